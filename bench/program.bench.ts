@@ -21,7 +21,7 @@ export default async function measure(): Promise<Figure[]> {
   const office = await openOffice({}, (deps) => {
     deps.binFor = () => program;
     deps.environment = async () => ({ ...env });
-    deps.accounts = { ...deps.accounts, assign: () => {}, envFor: () => ({}), dirOf: () => undefined };
+    deps.accounts = { ...deps.accounts, assign: () => {}, envFor: () => ({}), folders: () => [] };
   });
   env = claudeHome(join(root, "home"), model.url, [office.project]);
   const byHand = () => openTerminal(program, [], { cwd: office.project, env });

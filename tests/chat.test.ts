@@ -56,9 +56,12 @@ test("a message leaves the box at once; a refused one comes back before what was
 });
 
 test("what is typed is kept, and a message that was sent is no draft any more, even if the window goes at once", async () => {
-  const boxed = async () => ((await asked("unsent:keep")).at(-1)?.[1] as Unsent | undefined)?.boxed;
+  const kept = async () => (await asked("unsent:keep")).map(([, unsent]) => (unsent as Unsent).boxed);
+  const boxed = async () => (await kept()).at(-1);
   await page.keyboard.type("once");
   await soon(boxed).toMatchObject([{ words: "once" }]);
+  // Nothing waits for the end of a word: the browser may be killed.
+  expect((await kept())[0]).toMatchObject([{ words: "o" }]);
   await page.keyboard.press("Enter");
   expect(await boxed()).toEqual([]);
   await page.keyboard.insertText("again");
@@ -228,14 +231,22 @@ test("the keyboard goes to the message box when what had it is gone, and Send ca
 test("what is typed to a sleeping agent waits for it, and Enter wakes it", async () => {
   await page.evaluate(() => {
     const { live } = window as unknown as Held;
-    const onWake = () => live.set({ activity: "idle", asleep: false });
+    let tries = 0;
+    const onWake = async () => {
+      if (++tries === 1) throw new Error("Its folder is gone.");
+      live.set({ activity: "idle", asleep: false });
+    };
     live.set({ activity: "asleep", asleep: true, onWake });
   });
   await page.getByText("ann is asleep.").waitFor();
   await page.keyboard.type("Look at 3 more orders");
   await page.locator(".composer.asleep q", { hasText: "Look at 3 more orders" }).waitFor();
   await page.keyboard.press("Enter");
+  const refusal = page.getByRole("alert").getByText("Its folder is gone.");
+  await refusal.waitFor();
+  await page.keyboard.press("Enter");
   await page.locator(".composer .cm-content:focus").waitFor();
+  await refusal.waitFor({ state: "detached" });
   await soon(box).toBe("Look at 3 more orders");
 });
 

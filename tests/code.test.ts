@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { ContextChip } from "../src/renderer/ui/context";
-import { holdAnswer } from "./stage/browser";
+import { askedOf, holdAnswer } from "./stage/browser";
 import { onCodeTab } from "./support/codeTab";
 import { onStage } from "./support/stage";
 
@@ -207,6 +207,53 @@ test("where the branch that it is compared with has another history, another one
   expect(await page.getByText("does not come from main's history.").count()).toBe(0);
 });
 
+test("a question that comes late takes no key from who writes meanwhile, nor a key for its answer", async () => {
+  page = await stage.open("code/branch");
+  const reads = await holdAnswer(page, "code:status");
+  await button("Merge into main").click();
+  const search = page.getByRole("searchbox", { name: "Search changed files" });
+  await search.click();
+  await page.keyboard.type("cart");
+  await reads();
+  const question = page.getByRole("alertdialog");
+  await question.waitFor();
+  await page.keyboard.type(" order 1");
+  await page.keyboard.press("Escape");
+  await question.waitFor({ state: "detached" });
+  await expect.poll(() => search.inputValue()).toBe("cart order 1");
+  await page.keyboard.type("2");
+  expect(await search.inputValue()).toBe("cart order 12");
+
+  // In the field of another view, and where nothing was typed over the question.
+  const again = await holdAnswer(page, "code:status");
+  await button("Merge into main").click();
+  await page.getByRole("tab", { name: "Files" }).click();
+  await page.getByRole("treeitem", { name: "README.md" }).click();
+  const editor = lines(".editor-text");
+  await editor.getByText("README.md").waitFor();
+  await page.keyboard.type("1");
+  await again();
+  await question.waitFor();
+  await page.keyboard.type(" 2 ");
+  await page.keyboard.press("Escape");
+  await editor.getByText("1 2 // README.md").waitFor();
+  await page.getByRole("tab", { name: "Changes", exact: true }).click();
+  const last = await holdAnswer(page, "code:status");
+  await button("Merge into main").click();
+  await search.click();
+  await last();
+  await question.waitFor();
+  await page.keyboard.press("Escape");
+  await question.waitFor({ state: "detached" });
+  const before = await search.inputValue();
+  await page.keyboard.type("3");
+  expect((await search.inputValue()).length).toBe(before.length + 1);
+
+  // Who only looks on answers it by keyboard, as any other.
+  await button("Merge into main").click();
+  await question.getByRole("button", { name: "Cancel" }).and(page.locator(":focus")).waitFor();
+});
+
 test("the question before a merge says what stays behind, and its refusal outlasts the agent's work", async () => {
   page = await stage.open("code/refused");
   await inPage(({ stage }) => {
@@ -400,30 +447,25 @@ test("a half-typed commit message waits while the person is elsewhere", async ()
   await look();
 });
 
-test("a half-typed commit message outlives its window, and the app, until it is committed", async () => {
+test("a half-typed commit message outlives its view, its window and the app, until it is committed", async () => {
   page = await stage.open("code/pending");
   const message = page.getByRole("textbox", { name: "Commit message" });
-  const kept = async () => (await asked("code:keep-unsaved")).at(-1);
-  await message.fill("Round on");
-  await expect.poll(kept).toEqual([".git/COMMIT_EDITMSG", { text: "Round on", saved: "" }]);
+  const kept = async () => (await askedOf(page, "writing:keep")).map(([, value]) => value);
+  await message.pressSequentially("Round on");
+  await expect.poll(async () => (await kept()).at(-1)).toEqual({ text: "Round on" });
+  // The browser may be killed between two letters.
+  expect((await kept())[0]).toEqual({ text: "R" });
   // A window that closes right away takes nothing along.
   await message.fill("Round on, and on");
   await inPage(() => dispatchEvent(new Event("pagehide")));
-  expect(await kept()).toMatchObject([".git/COMMIT_EDITMSG", { text: "Round on, and on" }]);
+  expect((await kept()).at(-1)).toEqual({ text: "Round on, and on" });
 
-  page = await stage.open("code/pending");
-  await inPage(({ stage }) => {
-    const { ask } = stage.line;
-    stage.line.ask = async (channel, args) =>
-      channel === "code:unsaved" ? { text: "Round on", saved: "" } : ask(channel, args);
-  });
   await page.getByRole("tab", { name: "Files", exact: true }).click();
   await page.getByRole("tab", { name: "Changes", exact: true }).click();
-  const again = page.getByRole("textbox", { name: "Commit message" });
-  await expect.poll(() => again.inputValue()).toBe("Round on");
-  await again.press("Enter");
+  expect(await message.inputValue()).toBe("Round on, and on");
+  await message.press("Enter");
   await page.getByText("Committed", { exact: true }).waitFor();
-  expect([await asked("code:commit-staged"), await kept()]).toEqual([[["Round on"]], [".git/COMMIT_EDITMSG", null]]);
+  expect([await asked("code:commit-staged"), (await kept()).at(-1)]).toEqual([[["Round on, and on"]], null]);
 });
 
 test("who comes back before a commit has ended finds it under way, and then an empty message", async () => {
@@ -499,9 +541,11 @@ test("what a commit says moves no button under the pointer, nor does what a hook
   const merge = button("Merge into main");
   await page.getByRole("textbox", { name: "Commit message" }).fill("All");
   const before = await merge.boundingBox();
-  await button("Commit all").click();
+  await button("Commit all").press("Enter");
   await page.locator(".code-done").waitFor();
   expect(await merge.boundingBox()).toEqual(before);
+  // It is off now. The keyboard goes on from where the next message is written.
+  expect(await page.evaluate(() => document.activeElement?.ariaLabel)).toBe("Commit message");
 
   await page.getByRole("textbox", { name: "Commit message" }).fill("All");
   const again = await merge.boundingBox();

@@ -1,6 +1,7 @@
 // The files of the Code tab, and the editor, in a real browser over a made-up repository.
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
+import { holdAnswer } from "./stage/browser";
 import { onCodeTab, type StageWindow } from "./support/codeTab";
 import { onStage } from "./support/stage";
 
@@ -200,4 +201,29 @@ test("what is not text can be read but not typed into, and an archive isn't show
   await page.getByText("read only").waitFor();
   await write("x");
   expect(await lines(".editor-text").textContent()).toMatch(/^latin/);
+});
+
+test("what is typed while a file opens is written into it; one without text leaves the keyboard where it was", async () => {
+  page = await stage.open("code/plain");
+  await inPage(({ repo }) => {
+    repo.disk["notes.txt"] = "one";
+    repo.disk["README.md"] = "PK\x03\0\uFFFD";
+    repo.files.push("notes.txt");
+  });
+  await button("Refresh the file list").click();
+  const archive = page.getByRole("treeitem", { name: "README.md" });
+  await archive.click();
+  await page.getByText("This file isn’t text").waitFor();
+  expect(await archive.evaluate((row) => row.contains(document.activeElement))).toBe(true);
+  const reads = await holdAnswer(page, "code:read");
+  await page.getByRole("treeitem", { name: "LICENSE" }).click();
+  await page.keyboard.type("First ");
+  await page.getByRole("treeitem", { name: "notes.txt" }).click();
+  await page.keyboard.type("Zero, ");
+  await reads();
+  await lines(".editor-text").getByText("Zero, one").waitFor();
+  await page.keyboard.type("and ");
+  await lines(".editor-text").getByText("Zero, and one").waitFor();
+  await page.getByRole("tab", { name: "LICENSE" }).click();
+  await lines(".editor-text").getByText("First").waitFor();
 });

@@ -167,6 +167,17 @@ test("an agent that falls asleep leaves the keyboard to who goes through the win
   expect(await grid.evaluate((button) => button === document.activeElement)).toBe(true);
 });
 
+test("the grid has the keyboard that it was opened with, and a letter begins a message from there, too", async () => {
+  page = await stage.open("window/three");
+  const focused = () => page.evaluate(() => document.activeElement?.ariaLabel);
+  await page.getByRole("button", { name: "Grid", exact: true }).press("Enter");
+  await expect.poll(focused).toMatch(/^ann, /);
+  await page.keyboard.press("Tab");
+  expect(await focused()).toMatch(/^bob, /);
+  await page.keyboard.type("hi");
+  expect(await page.locator(".cm-content:focus").innerText()).toBe("hi");
+});
+
 test("a button says its hint to who comes to it, not when it gets the keyboard or the pointer back", async () => {
   page = await stage.open("window/three");
   const next = page.getByRole("button", { name: "Next agent" });
@@ -245,6 +256,16 @@ test.each([
       await page.keyboard.press("Control+Tab");
     },
   ],
+  [
+    "an agent can't be removed",
+    "remove-agent",
+    async () => {
+      await page.getByRole("button", { name: "More actions" }).first().click();
+      await page.getByRole("menuitem", { name: "Remove agent" }).click();
+      await page.getByRole("alertdialog").getByRole("button", { name: "Remove" }).click();
+      await page.keyboard.press("Control+Tab");
+    },
+  ],
 ])("who writes on while %s isn't led away from the message", async (_, channel, ask) => {
   page = await stage.open("window/three");
   await boxOf("ann").click();
@@ -271,6 +292,19 @@ test("who waits for a clone is led to it, also after a look at another program",
   await page.keyboard.press("Alt");
   await comes();
   await page.locator('[aria-label="Chat with dev"] :focus').waitFor();
+});
+
+test("what is typed while an agent is hired is said to it", async () => {
+  page = await stage.open("window/three");
+  const comes = await holdAnswer(page, "add-agent");
+  await page.getByRole("button", { name: "+ Agent" }).click();
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("Look at ");
+  await comes();
+  const draft = page.getByRole("textbox", { name: "Message dev when it is awake" });
+  await expect.poll(() => draft.inputValue()).toBe("Look at ");
+  await page.keyboard.type("the cart");
+  expect(await draft.inputValue()).toBe("Look at the cart");
 });
 
 test("an agent that comes late closes no form but the one it was hired in", async () => {

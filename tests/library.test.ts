@@ -125,10 +125,10 @@ test("what somebody wrote goes only when they say so", async () => {
   // Another section leaves it as it is.
   await page.getByRole("tab", { name: "Playbook" }).click();
   await page.getByRole("tab", { name: "Skills" }).click();
-  // A window that goes without a word leaves it as well.
-  await page.reload();
-  await button("Playbook and tools").click();
   expect(await text.inputValue()).toBe("One change, one commit.");
+  // It outlives a window that goes without a word.
+  const kept = (await askedOf(page, "writing:keep")).at(-1);
+  expect(kept).toMatchObject(["qm.library.draft", { name: "Small commits", body: "One change, one commit." }]);
   await text.press("Control+Enter");
   await page.getByText("Saved Small commits.").waitFor();
   await page.getByRole("group", { name: "Small commits in detail" }).waitFor();

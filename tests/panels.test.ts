@@ -175,16 +175,21 @@ test("who writes as the window gets narrow goes on there", async () => {
   expect(await box.innerText()).toBe("one and two");
 });
 
-test("what is typed while a note is made stands in it", async () => {
+test.each([
+  ["is made", "notes:create", ["New note"], ""],
+  ["opens", "notes:read", ["Notes", "Books to read"], "They are here."],
+])("what is typed while a note %s stands in it", async (_, channel, presses, text) => {
   page = await stage.open("notes/written");
-  const makes = await holdAnswer(page, "notes:create");
-  await page.getByRole("button", { name: "New note" }).click();
+  const comes = await holdAnswer(page, channel);
+  for (const name of presses)
+    await page.getByRole("button", { name, exact: true }).or(page.getByRole("menuitem", { name })).click();
   await page.keyboard.type("Buy ");
-  await makes();
+  await comes();
   const note = page.getByRole("textbox", { name: "Note", exact: true });
-  await expect.poll(() => note.innerText()).toBe("Buy ");
+  const last = async () => (await note.innerText()).slice(-text.length - 9);
+  await expect.poll(last).toContain(`${text}Buy `);
   await page.keyboard.type("paint");
-  expect(await note.innerText()).toBe("Buy paint");
+  expect(await last()).toBe(`${text}Buy paint`);
 });
 
 test("a new note that comes late takes the keyboard from nothing else that the person turned to", async () => {
@@ -402,4 +407,85 @@ test("a profile is made, then chosen for the project, whose login the bar shows"
   await page.locator(".identity-chip").getByText("kim-at-work").waitFor();
   const [, [saved]] = (await asked("identity:save")) as [unknown, [{ byProject: object; profiles: { id: string }[] }]];
   expect(saved.byProject).toEqual({ "/home/kim/shop": saved.profiles[0]!.id });
+});
+
+test("what is typed while a folder opens names the first agent", async () => {
+  page = await stage.open("hire/setup-folder");
+  const opens = await holdAnswer(page, "workspaces:activate");
+  const steps = page.getByRole("region", { name: "Set up" });
+  await steps.getByRole("button", { name: "Open folder…" }).press("Enter");
+  await page.keyboard.type("sco");
+  await opens();
+  const name = steps.getByRole("textbox", { name: "Name" });
+  await expect.poll(() => name.inputValue()).toBe("sco");
+  await page.keyboard.type("ut");
+  expect(await name.inputValue()).toBe("scout");
+});
+
+test("what is typed while a sign-in opens goes to it", async () => {
+  page = await stage.open("hire/setup-sign-in");
+  const opens = await holdAnswer(page, "provider:sign-in");
+  await page.getByRole("button", { name: "Sign in" }).press("Enter");
+  await page.keyboard.type("code");
+  await opens();
+  await until(async () => (await typedInto(page, "term:sign-in")).includes("code"), 60_000, "the letters");
+});
+
+test("a question that comes while one writes to an agent leaves the message whole", async () => {
+  page = await stage.open("remote/off");
+  const box = page.locator('[aria-label="Chat with ann"] .cm-content');
+  await box.waitFor();
+  const looks = await holdAnswer(page, "procs:list");
+  await page.keyboard.press("Control+k");
+  await page.locator("dialog.palette input:focus").waitFor();
+  await page.keyboard.type("remote");
+  await page.keyboard.press("Enter");
+  await box.click();
+  await page.keyboard.type("one four");
+  for (let i = 0; i < 4; i++) await page.keyboard.press("ArrowLeft");
+  await page.keyboard.type("twoo");
+  await page.keyboard.press("Backspace");
+  await looks();
+  const question = page.getByRole("alertdialog", { name: "Turn on remote control for ann?" });
+  await question.waitFor();
+  await page.keyboard.type(" 3 ");
+  await question.getByRole("button", { name: "Cancel" }).click();
+  await expect.poll(() => box.getAttribute("data-text")).toBe("one two 3 four");
+  await page.keyboard.type("and ");
+  expect(await box.getAttribute("data-text")).toBe("one two 3 and four");
+
+  // An agent's own question comes whenever it likes.
+  await page.evaluate(() => (window as unknown as { stage: Stage }).stage.push("shot-ask", { id: "1", agent: "bob" }));
+  const shot = page.getByRole("alertdialog", { name: "Let bob see the window?" });
+  await shot.waitFor();
+  await page.keyboard.type("then ");
+  await page.keyboard.press("Escape");
+  await shot.waitFor({ state: "detached" });
+  await expect.poll(() => box.getAttribute("data-text")).toBe("one two 3 and then four");
+  expect(await asked("agent:set-remote")).toEqual([]);
+});
+
+test("a question that comes over a form leaves what is written there whole; where nobody writes it begins on Cancel", async () => {
+  page = await stage.open("remote/off");
+  const question = page.getByRole("alertdialog", { name: "Turn on remote control for ann?" });
+  const name = page.getByRole("textbox", { name: "Name" });
+  for (const writes of [true, false]) {
+    const looks = await holdAnswer(page, "procs:list");
+    await page.keyboard.press("Control+k");
+    await page.locator("dialog.palette input:focus").waitFor();
+    await page.keyboard.type("remote");
+    await page.keyboard.press("Enter");
+    await page.getByRole("button", { name: "+ Agent" }).click();
+    await name.waitFor();
+    if (writes) await page.keyboard.type("sc");
+    await looks();
+    await question.waitFor();
+    if (writes) await page.keyboard.type("out 1");
+    else await question.getByRole("button", { name: "Cancel" }).and(page.locator(":focus")).waitFor();
+    await page.keyboard.press("Escape");
+    await question.waitFor({ state: "detached" });
+    await expect.poll(() => name.inputValue()).toBe(writes ? "scout 1" : "");
+    await page.keyboard.press("Escape");
+    await name.waitFor({ state: "detached" });
+  }
 });

@@ -78,3 +78,23 @@ test("in a small window a list's columns end where the opened thing begins", asy
   const alone = await ends();
   expect([alone.covered, alone.seen > beside.seen]).toEqual([0, true]);
 });
+
+test("a long list leaves the buttons below it in sight", async () => {
+  page = await stage.open("todos/pad", "narrow");
+  await page.locator(".scrolls").evaluate((list) => {
+    const much = document.createElement("li");
+    much.style.height = "9000px";
+    list.append(much);
+  });
+  await page.getByRole("button", { name: /^Make/ }).click({ trial: true, timeout: 5_000 });
+});
+
+test("a choice further down comes into sight with the keyboard, and nothing else moves", async () => {
+  page = await stage.open("hire/programs", "narrow");
+  await page.locator("input[name=account]").first().focus();
+  const body = page.locator(".hire-body");
+  expect([
+    await page.getByRole("dialog").evaluate((dialog) => dialog.scrollTop),
+    await body.evaluate((body) => body.scrollTop > 0),
+  ]).toEqual([0, true]);
+});

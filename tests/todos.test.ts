@@ -142,6 +142,8 @@ test("a morning on the board", async () => {
     await page.getByRole("listitem", { name: "Cart" }).getByRole("button", { name: /^Done/ }).click();
     await row("Totals").click();
   };
+  // The app hears of one after the other.
+  await app.ask((qm) => qm.getPrefs());
   await killed();
   await openTotals();
   const notes = page.getByLabel("Task notes");
@@ -169,7 +171,9 @@ test("a morning on the board", async () => {
   await expect.poll(told).toContain("By the printer, thrice");
 
   // The app ends while somebody types without a pause.
-  await page.getByLabel("New pad task").click();
+  await page.getByRole("button", { name: "Everyone" }).click();
+  await page.getByRole("button", { name: "Scratch pad" }).click();
+  await page.getByLabel("New pad task").and(page.locator(":focus")).waitFor();
   const typing = page.keyboard.type("on and ".repeat(300), { delay: 50 }).catch(() => {});
   const pad = () => app.ask((qm, folder) => qm.todos.padGet(folder), folder);
   await expect.poll(pad).toContain("on and on");

@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, test } from "vitest";
 import type { WorkflowDef } from "../src/shared/workflows/definition";
-import { askedOf } from "./stage/browser";
+import { askedOf, holdAnswer } from "./stage/browser";
 import { onStage } from "./support/stage";
 
 const stage = onStage();
@@ -96,6 +96,20 @@ test("by keyboard alone: through the cards, into a step's settings and back, mov
   await expect.poll(focused).toBe("Step 5: Measure it");
 });
 
+test("Tab brings each step into sight", async () => {
+  page = await stage.open("workflow-editor/list", "narrow");
+  await page.locator(".react-flow__node").first().focus();
+  const sight = async () => (await page.locator(".react-flow").boundingBox())!;
+  for (let step = 2; step <= 5; step++) {
+    await page.keyboard.press("Tab");
+    const bottom = async () => {
+      const box = (await page.locator(".react-flow__node:focus").boundingBox())!;
+      return box.y + box.height;
+    };
+    await expect.poll(bottom).toBeLessThan((await sight()).y + (await sight()).height);
+  }
+});
+
 test("what still waits is sent when the editor goes away", async () => {
   page = await stage.open("workflow-editor/live");
   const { keyboard } = page;
@@ -115,4 +129,17 @@ test("from the builder one comes back to the workflow that it was opened on", as
   page = await stage.open("workflow-editor/draft");
   await page.getByRole("button", { name: "← All workflows" }).click();
   await page.getByRole("heading", { name: "Billing" }).waitFor();
+});
+
+test("what is typed while the builder comes is said to it", async () => {
+  page = await stage.open("workflow-editor/list");
+  const comes = await holdAnswer(page, "workflows:builder");
+  // The second press finds the button off.
+  await page.getByRole("button", { name: "Edit with the builder" }).dblclick();
+  await page.keyboard.type("Add a ");
+  await comes();
+  const box = page.locator(".builder-chat .cm-content:focus");
+  await box.waitFor();
+  await page.keyboard.type("review");
+  expect(await box.getAttribute("data-text")).toBe("Add a review");
 });

@@ -5,6 +5,7 @@ import { takeAgents } from "./state/agents";
 import { setPrefs } from "./state/preferences";
 import { beginProjects } from "./state/projects";
 import { connect, qm } from "./ui/qm";
+import { recallAll } from "./ui/writing";
 
 /** A main process that takes longer is waited for in the window. */
 const LONGEST_MS = 250;
@@ -22,7 +23,7 @@ export const isNotes = location.hash === "#notes";
  */
 export const beginning = (): Promise<unknown> =>
   Promise.race([
-    Promise.allSettled([beginProjects(), qm.listAgents().then(takeAgents), qm.getPrefs().then(setPrefs)]),
+    Promise.allSettled([beginProjects(), recallAll(), qm.listAgents().then(takeAgents), qm.getPrefs().then(setPrefs)]),
     new Promise((resolve) => setTimeout(resolve, LONGEST_MS)),
   ]);
 export const told = line && !isNotes ? beginning() : Promise.resolve();

@@ -132,8 +132,8 @@ export interface AgentRecord {
   goesOnLater?: true;
   /** When the person chose that its turn waits out a usage limit: its next program may meet that limit, too. */
   waitsOutLimit?: number;
-  /** Its conversation holds times at which its program is to say something to it, also after a new start. */
-  timetable?: true;
+  /** Its program will go on by itself at some time. One that starts at this time or later may not. */
+  wakesUntil?: number;
   /** The messages of its journal that must outlive the app. */
   said?: readonly KeptSaid[];
   /** The letters in its mailbox that must outlive the app. */
@@ -144,6 +144,8 @@ export interface AgentRecord {
   held?: HeldMerge;
   /** What the person let land of that. */
   letLand?: LetLand;
+  /** Steps of that run which the person has just skipped: the agent is still to be told. */
+  skipped?: { run: string; names: string[]; note: string };
   /** The codes of the decisions that its person was last asked to answer by a message. */
   askedCodes?: string[];
   /** Its program's hooks are switched off: nothing keeps it from editing files. */

@@ -167,10 +167,5 @@ export interface UnsavedEdit {
   saved: string;
 }
 
-const MESSAGE = ".git/COMMIT_EDITMSG";
-/** A commit's message is kept likewise until it is committed, under the name that git itself has for one. */
-export const messageFile = (repo = ""): string => (repo ? `${repo}/${MESSAGE}` : MESSAGE);
-export const isMessageFile = (path: string): boolean => path.endsWith(MESSAGE);
-
 /** What an agent is told when its branch can't be merged into that one. */
 export const solveConflicts = (base: string): string => `Merge ${base} into your branch and solve the conflicts`;

@@ -46,16 +46,16 @@ export interface BackgroundWork {
   subagents: string[];
   /** Everything else: a command may be a server that never ends. */
   commands: number;
-  /** Its program will go on by itself at some time. */
-  scheduled?: true;
-  /** Some of that comes back with its conversation when its program starts again. */
-  timetable?: true;
+  /** Its program will go on by itself at some time. One that starts at this time or later may not. */
+  wakesUntil?: number;
 }
+
+export type QuestionEvent = EventBase & { type: "question"; questions: AskQuestion[] };
 
 export type AgentEvent =
   | ActivityEvent
   | (EventBase & { type: "plan"; plan: string; steps: string[] })
-  | (EventBase & { type: "question"; questions: AskQuestion[] })
+  | QuestionEvent
   | (EventBase & { type: "task"; id: string; subject?: string; status?: TaskStatus })
   | (EventBase & { type: "mode"; mode: string })
   | (EventBase & { type: "session-start" })

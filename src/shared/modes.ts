@@ -70,6 +70,10 @@ export const isLooser = (mode: string, than: string, whats: readonly Doing[] = [
 /** The person hears of it first, if it happens at all. */
 export const asksFirst = (mode: string, what: Doing): boolean => freedom(mode, what) <= ASKS;
 
+/** The mode of a program's in which it goes about as far as in that one, never further. */
+export const noLooser = (mode: string, { ask, edit }: Record<"ask" | "edit", string>): string =>
+  asksFirst(mode, "edits") ? ask : edit;
+
 /** What programs call the same modes when they are started. */
 const ALIASES: Readonly<Record<string, ModeId>> = {
   manual: "default",

@@ -10,10 +10,29 @@ export const isCommand = (text: string): boolean => /^(?:!|\/[\w:.-]+(?:\s|$))/.
 /** The one command that takes a program long: its end may cut that off. */
 export const isCompaction = (text: string): boolean => /^\/compact(?:\s|$)/.test(text);
 
-/** Joins messages to one text, with the commands last: a command takes the text behind it for its own words. */
+/** Whether it begins a new conversation; the program has three names for that. */
+export const isClear = (text: string): boolean => /^\/(?:clear|reset|new)\s*$/i.test(text);
+
+/** Parts a "/clear" from what stands below it: the program would take that for the command's own words, and drop it. */
+export function partClear(text: string): string[] {
+  const [, first = "", below] = /^(\S+)\s*\n\s*(.+)/s.exec(text) ?? [];
+  return isClear(first) && below ? [first, below] : [text];
+}
+
+/**
+ * Joins messages to one text, with the commands last: a command takes the text behind it for its own words. Only what was
+ * said behind a "/clear" stays there: it is meant for the new conversation.
+ */
 export function together(texts: readonly string[]): string {
-  const inOrder = [...texts.filter((text) => !isCommand(text)), ...texts.filter(isCommand)];
-  return asMessage(partsOf(inOrder.map(signed).join("\n")));
+  const inOrder: string[] = [];
+  let commands: string[] = [];
+  for (const text of texts.flatMap(partClear)) {
+    if (isClear(text)) {
+      inOrder.push(...commands, text);
+      commands = [];
+    } else (isCommand(text) ? commands : inOrder).push(text);
+  }
+  return asMessage(partsOf([...inOrder, ...commands].map(signed).join("\n")));
 }
 
 /** Lines that are further apart in time didn't change places: the clock was set. */

@@ -23,6 +23,7 @@ describe("what the person says", () => {
     expect(said()).toBe("first\nwith two lines\n1. second\nthird");
     // The program would wait for a command then, and take the next message for one.
     await expect(office.ask("chat:send", id, "! ")).rejects.toThrow("Write the shell command");
+    await expect(office.ask("chat:send", id, "/ is full")).rejects.toThrow("Write the command behind");
   });
 
   test("never goes into a menu, not even when it comes up behind the paste", async () => {
@@ -136,18 +137,28 @@ describe("what the person says", () => {
     await expect(office.ask("agent:sleep", id)).rejects.toThrow("It has agents working for it.");
     await expect(office.ask("agent-reconfigure", id, { model: "sonnet" })).rejects.toThrow("Wait until it finishes");
     const maySleep = () => office.agents.awake().map(({ idle }) => idle);
-    await program.hook("Stop", { session_crons: [{ id: "c1", loop: true }] });
+    const loop = { id: "c1", loop: true };
+    await program.hook("Stop", { session_crons: [loop] });
     expect(maySleep()).toEqual([false]);
     await stop();
     expect(maySleep()).toEqual([true]);
-    await program.hook("Stop", { session_crons: [{ id: "c1" }] });
+    await program.hook("Stop", { session_crons: [{ id: "c2" }, loop] });
     await office.ask("agent-reconfigure", id, { model: "sonnet" });
     const next = await office.standins.run(2);
     await ready(id);
-    // A timetable comes back with the conversation.
+    // A timetable comes back with the conversation, the end of a pause doesn't.
     expect(maySleep()).toEqual([false]);
+    const notWoken = expect.stringContaining("you won't be woken as you had scheduled");
+    await next.until(({ prompts }) => prompts.length === 1);
+    expect(next.prompts).toEqual([notWoken]);
     await next.hook("Stop", {});
     expect(maySleep()).toEqual([true]);
+    // Nor does a time that went by meanwhile.
+    await next.hook("Stop", { session_crons: [{ id: "c3", recurring: false, next_fire_at: Date.now() }] });
+    await office.ask("agent-reconfigure", id, { model: "opus" });
+    const last = await office.standins.run(3);
+    await last.until(({ prompts }) => prompts.length === 1);
+    expect(last.prompts).toEqual([notWoken]);
   });
 
   test("one whose turn failed keeps the agent from nothing: another model may be what helps", async () => {

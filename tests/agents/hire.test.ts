@@ -5,7 +5,6 @@ import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { gitIn, newRepo, removeTempFolders, repoAt, type TestRepo } from "../../src/main/git/fixture";
 import { createWorktree } from "../../src/main/git/worktrees";
 import { projectSlug } from "../../src/main/providers/claude/transcript/places";
-import { DEFAULT_PREFS } from "../../src/shared/preferences";
 import { type Office, openOffice } from "../support/office";
 
 let office: Office;
@@ -112,11 +111,9 @@ test.each([
   "a conversation that only an added login has goes on under that login, after the mode %s in %s",
   async (left, mode) => {
     await office.close();
-    const work = { id: "work", name: "Work", provider: "claude" };
     office = await openOffice({}, (deps) => {
       const folder = join(deps.home, "work");
-      deps.preferences = () => ({ ...DEFAULT_PREFS, accounts: [work] });
-      deps.accounts.dirOf = (_program, id) => (id === "work" ? folder : undefined);
+      deps.accounts.folders = () => [{ id: "work", dir: folder }];
       deps.accounts.assign = (agent, id) => void (id && Object.assign(agent, { account: id, configDir: folder }));
     });
     const session = randomUUID();
@@ -212,6 +209,22 @@ describe("removing", () => {
       ["main", "qm/bob", "qm/kept", "qm/seen"],
     ]);
     expect(readdirSync(dirname(bob!.cwd)).sort()).toEqual(["bob", "kept"]);
+  });
+
+  test("keeps the branch until its work is merged, in whatever way, also where it was pushed", async () => {
+    const bob = await office.ask("add-agent", repo.dir, {}, "bob");
+    repoAt(bob.cwd).commit("one", { "one.txt": "1\n" });
+    repo.git("remote", "add", "origin", repo.dir);
+    repo.git("update-ref", "refs/remotes/origin/qm/bob", "qm/bob");
+    repo.git("branch", "-q", "--set-upstream-to=origin/qm/bob", "qm/bob");
+    await office.ask("remove-agent", bob.id);
+    expect(branches()).toEqual(["main", "qm/bob"]);
+
+    const next = await office.ask("add-agent", repo.dir, {}, "bob", undefined, "reuse");
+    repo.git("merge", "-q", "--squash", "qm/bob");
+    repo.git("commit", "-q", "-m", "one");
+    await office.ask("remove-agent", next.id);
+    expect(branches()).toEqual(["main"]);
   });
 
   test("isn't gone on with once somebody may have worked there again", async () => {

@@ -8,6 +8,8 @@ import { inOffice, type Office, openOffice } from "../support/office";
 let office: Office;
 afterEach(() => office?.close());
 
+const RULE = "─".repeat(80);
+
 const { hire, ready } = inOffice(() => office);
 
 describe("prompts", () => {
@@ -86,7 +88,7 @@ describe("prompts", () => {
     const { id } = await hire();
     const program = await office.standins.run(1);
     await ready(id);
-    const rows = ["─".repeat(80), "  Ask · Colour", "", "  Which colour?", "  ❯ 1. Red", "    2. Blue", ""];
+    const rows = [RULE, "  Ask · Colour", "", "  Which colour?", "  ❯ 1. Red", "    2. Blue", ""];
     const question = [...rows, "  ↑/↓ to navigate · enter to select · esc to cancel"].join("\n");
     program.screen(question);
     await office.until(() => office.of("question-menu").length === 1);
@@ -97,6 +99,29 @@ describe("prompts", () => {
     program.box();
     await office.until(() => office.of("question-menu").at(-1)?.[1] === false);
     expect(office.of("question-menu").map(([, open]) => open)).toEqual([true, false]);
+  });
+
+  test("windows hear of what its screen shows, also those that opened since the program told of it", async () => {
+    office = await openOffice();
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    const open = (title: string, hint: string) =>
+      [RULE, title, "", "  ❯ 1. Yes", "    2. No", "", `  ${hint}`].join("\n");
+    const ask = (question: string) => ({ question, header: "", multiSelect: false, options: [{ label: "Yes" }] });
+    for (const question of ["Which walls?", "Which roof?"])
+      await program.hook("PreToolUse", { tool_name: "AskUserQuestion", tool_input: { questions: [ask(question)] } });
+    await program.hook("PreToolUse", { tool_name: "ExitPlanMode", tool_input: { plan: "Paint it" } });
+    const before = office.of("agent-event").length;
+    const told = () => office.of("agent-event").slice(before);
+    for (const [at, question] of ["Which walls?", "Which roof?"].entries()) {
+      program.screen(open(`  Ask · Colour\n\n  ${question}`, "↑/↓ to navigate · enter to select · esc to cancel"));
+      await office.until(() => office.of("question-menu").length === at + 1);
+      expect(told().at(-1)).toEqual([expect.objectContaining({ questions: [expect.objectContaining({ question })] })]);
+    }
+    program.screen(open(" Claude has written up a plan and is ready to execute. Would you like to proceed?", ""));
+    await office.until(() => office.of("plan-menu").length === 1);
+    expect(told().at(-1)).toEqual([expect.objectContaining({ plan: "Paint it" })]);
   });
 
   test("an agent that began to work behind one menu goes on with that behind the next", async () => {

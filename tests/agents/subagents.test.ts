@@ -84,10 +84,11 @@ test("one that works goes on as freely as its parent may from now on", async () 
     await office.ready(parent.id);
   };
   for (const [change, its, shown] of [
-    [() => turn("default"), "acceptEdits", "accept edits on"],
+    [() => turn("default"), "default", "manual mode on"],
+    [() => turn("acceptEdits"), "acceptEdits", "accept edits on"],
     [() => turn("auto"), "auto", "auto mode on"],
     // It brings a mode of its own, which goes with it.
-    [() => takes("reviewer"), "acceptEdits", "accept edits on"],
+    [() => takes("reviewer"), "default", "manual mode on"],
     [() => takes(null), "auto", "auto mode on"],
   ] as const) {
     await change();
@@ -106,5 +107,5 @@ test("one that works goes on as freely as its parent may from now on", async () 
   await office.until(() => existsSync(join(office.home, "begun")));
   await turn("default");
   writeFileSync(join(office.home, "go"), "");
-  expect(office.agents.modeOf((await late).id)).toBe("acceptEdits");
+  expect(office.agents.modeOf((await late).id)).toBe("default");
 });

@@ -147,6 +147,24 @@ test("who works for an agent moves with it, and still answers it", async () => {
   expect(await app.page.evaluate("window.asked")).toEqual([]);
 }, 200_000);
 
+test("who moves while it asks something isn't told that the person refused", async () => {
+  const options = ["Red", "Blue"].map((label) => ({ label, description: label }));
+  const questions = [{ question: "Which colour?", header: "Colour", multiSelect: false, options }];
+  await send("dee", `call AskUserQuestion ${JSON.stringify({ questions })}`);
+  await expect.poll(() => activity("dee"), LONG).toBe("permission");
+  const asked = model.requests.length;
+  const spare = (await app.ask((qm) => qm.listAccounts())).find(({ name }) => name === "Spare")!;
+  const reports = await app.ask((qm, to, id) => qm.switchAllAgents(to, true, [id]), spare.id, ids.dee!);
+  expect(states(reports)).toEqual(["continued"]);
+  await expect.poll(() => model.requests.length, LONG).toBe(asked + 1);
+  expect(model.requests.at(-1)).toMatchObject({
+    prompt: "continue",
+    body: expect.stringContaining("outcome is unknown"),
+  });
+  await rest("dee");
+  await app.page.evaluate("window.asked = []");
+}, 100_000);
+
 test("an agent keeps its conversation when the folder of its account loses it", async () => {
   expect((await accounts())[1]).toBe("work");
   await app.ask((qm, id) => qm.sleepAgent(id), ids.bob!);

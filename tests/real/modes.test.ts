@@ -1,6 +1,6 @@
 // An agent was hired to edit by itself, and the person had it ask first since: whatever happens to its program after that,
 // it writes no file that nobody saw.
-import { existsSync, readdirSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, test } from "vitest";
 import type { ChatItem } from "../../src/shared/chat";
@@ -124,9 +124,13 @@ test("a model and an effort that are chosen by a command hold for the next progr
     return `${name} ${output_config?.effort}`;
   };
   const chosen = () => app.ask(async (qm, id) => (await qm.listAgents()).find((one) => one.id === id)?.options, id);
+  // As a full disk does, this keeps the agents' records from being written.
+  const full = join(home, "agents.json.tmp");
+  mkdirSync(full);
   await send("/model sonnet");
   await send("/effort low");
   await expect.poll(chosen, LONG).toMatchObject({ model: "sonnet", effort: "low" });
+  rmSync(full, { recursive: true });
   await app.ask((qm, id) => qm.restartAgent(id), id);
   expect(await runs("after the command")).toMatch(/^claude-sonnet-\S+ low$/);
 

@@ -100,18 +100,18 @@ test("a shell command isn't said as words when a prompt comes up under it", asyn
   expect(model.requests.filter(({ body }) => body.includes("!touch shell"))).toEqual([]);
 });
 
-test("a message and a shell command that a prompt kept out go out again as two", async () => {
+test("a “/clear”, a message and a shell command that a prompt kept out go out again one by one", async () => {
   const before = (await heard()).cards.length;
   await send(bash("touch kept.txt"));
   await soon(async () => (await heard()).cards.length).toBe(before + 1);
   // Just after some keys the prompt shows, but the program still takes messages.
   await soon(screen).toContain("esc to cancel");
   await page().locator(".chat:visible .cm-content").focus();
-  for (const text of ["say look", "!touch out.txt"]) {
+  for (const text of ["/clear", "say look", "!touch out.txt"]) {
     await page().keyboard.insertText(text);
     await page().keyboard.press("Enter");
   }
-  await soon(draft).toBe("say look\n!touch out.txt");
+  await soon(draft).toBe("/clear\nsay look\n!touch out.txt");
   await decide((await heard()).cards.at(-1)!, "allow");
   await soon(() => existsSync(join(cwd, "kept.txt"))).toBe(true);
   await atRest();
@@ -120,7 +120,8 @@ test("a message and a shell command that a prompt kept out go out again as two",
   await page().locator(".chat:visible .cm-content").focus();
   await page().keyboard.press("Enter");
   await soon(() => existsSync(join(cwd, "out.txt"))).toBe(true);
-  expect(prompts()).toContain("say look");
+  const said = model.requests.findLast(({ prompt }) => prompt.endsWith("say look"))!;
+  expect(said.body.includes("touch kept.txt")).toBe(false);
   await atRest();
 });
 
@@ -134,6 +135,20 @@ test("it waits for the person as long as one of several questions does", async (
   expect(await activity()).toBe("permission");
   await decide(second!, "allow");
   await atRest();
+});
+
+test("questions that it asks at once are answered one after the other", async () => {
+  const options = ["Red", "Blue"].map((label) => ({ label, description: "" }));
+  const ask = (question: string) =>
+    `call AskUserQuestion ${JSON.stringify({ questions: [{ question, header: "Colour", multiSelect: false, options }] })}`;
+  const questions = ["Which walls?", "Which roof?"];
+  await send(`${questions.map(ask).join("\n")}\nthen\nsay painted`);
+  for (const question of questions) {
+    await page().locator(".inline-need", { hasText: question }).waitFor();
+    await app.ask((qm, id) => qm.answerQuestions(id, [{ picks: [1] }]), id);
+  }
+  await atRest();
+  for (const question of questions) expect(model.requests.at(-1)!.results).toContain(`"${question}"="Blue"`);
 });
 
 test("equal questions of two subagents are answered one by one, also after a new conversation has begun", async () => {

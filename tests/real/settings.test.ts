@@ -17,6 +17,7 @@ import {
   pause,
   press,
   prompts,
+  root,
   say,
   send,
 } from "./person";
@@ -84,9 +85,12 @@ test.each([
   expect(prompts().filter((text) => text.includes("say one"))).toHaveLength(1);
 });
 
-test("what is said while the person's hooks for a new session still run is heard once", async () => {
-  const slow = { matcher: "startup", hooks: [{ type: "command", command: "sleep 5" }] };
-  await hire({ settings: { hooks: { SessionStart: [slow] } } });
+test.each([
+  ["a new session", "SessionStart", 5],
+  ["the message before", "UserPromptSubmit", 7],
+])("what is said while the person's hooks for %s still run is heard once", async (_what, event, seconds) => {
+  const slow = { hooks: [{ type: "command", command: `sleep ${seconds}` }] };
+  await hire({ settings: { hooks: { [event]: [slow] } } });
   for (const text of ["say one", "say two"]) await send(text);
   await hears("say two");
   await atRest();
@@ -194,6 +198,23 @@ test("where hooks are switched off for the person's own, the conversation tells 
   await say("say two");
   await office.until(() => office.agents.byId(id)!.sessionId !== sessionId);
   expect(existsSync(join(office.project, "stopped.txt"))).toBe(false);
+});
+
+test("a question is answered in the window, too, where its program was told to call no hooks while it ran", async () => {
+  await hire();
+  await say("say one");
+  const file = join(root, ".claude", "settings.json");
+  writeFileSync(file, JSON.stringify({ ...JSON.parse(readFileSync(file, "utf8")), disableAllHooks: true }));
+  // The program looks at its settings now and then.
+  await pause(3_000);
+  const options = ["Red", "Blue"].map((label) => ({ label, description: label }));
+  const questions = [{ question: "Which colour?", header: "Colour", multiSelect: false, options }];
+  await send(`call AskUserQuestion ${JSON.stringify({ questions })}`);
+  await office.until(() => office.of("agent-event").some(([event]) => event.type === "question"));
+  expect(office.agents.byId(id)?.hooksOff).toBe(true);
+  await office.ask("answer-question", id, [{ picks: [1] }]);
+  await office.until(() => activity() === "idle");
+  expect(model.requests.at(-1)!.results).toContain("Blue");
 });
 
 const servers = { mcpServers: { one: { command: "cat" }, two: { command: "cat" } } };

@@ -75,4 +75,5 @@ test("cards count down, and what is cancelled, over or lost says so", async () =
   await app.ask((qm, agent) => qm.wakeAgent(agent), id);
   await page().getByText("is asleep").waitFor({ state: "detached" });
   expect(await stateOf("Scheduled: The import")).toContain("Lost");
+  await soon(async () => model.requests.at(-1)!.prompt).toContain("you won't be woken as you had scheduled");
 });

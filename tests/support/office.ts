@@ -61,7 +61,7 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
     // Conversations stay inside the test's own folder.
     accounts: {
       assign: (agent) => Object.assign(agent, { configDir: join(home, ".claude") }),
-      dirOf: () => undefined,
+      folders: () => [{ id: "", dir: join(home, ".claude") }],
       envFor: (_provider, folder) => (folder ? { CLAUDE_CONFIG_DIR: folder } : {}),
       check: nothing,
       checkSignIn: async () => {},

@@ -14,6 +14,9 @@ export const projects = {
   "window:reload": ask("reloadWindow", type<() => void>),
   "prefs:get": ask("getPrefs", type<() => Preferences>),
   "prefs:set": ask("setPrefs", type<(p: PreferencesPatch) => Preferences>),
+  // What is being written and is saved nowhere yet, by the window's own names for it; what windows left that are gone goes to the next one.
+  "writing:take": ask("takeWriting", type<() => [string, object][]>),
+  "writing:keep": tell("keepWriting", type<(key: string, value: object | null) => void>),
   "identity:state": ask("identity.state", type<() => IdentityState>),
   "identity:save": ask("identity.save", type<(i: Identity) => IdentityState>),
   "roles:list": ask("listRoles", texts<(folder?: string) => Role[]>),

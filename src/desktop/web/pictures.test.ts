@@ -6,7 +6,7 @@ import { createPictures } from "./pictures";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test("on a busy computer, too, no sharp picture is taken while a click is on its way", async () => {
+test("on a busy computer, too, no sharp picture is taken while a click is on its way, nor does one meet the page at its scale", async () => {
   const happened: string[] = [];
   let tell = (_frame: object) => {};
   const takes = (what: string, ms: number, answer = {}) => {
@@ -20,6 +20,7 @@ test("on a busy computer, too, no sharp picture is taken while a click is on its
     async send(method: string) {
       if (method === "Page.captureScreenshot") return takes("picture", 1_000, { data: "" });
       if (method === "Input.dispatchMouseEvent") return takes("click", 600);
+      if (method === "Runtime.evaluate") return takes("drawing", 100);
       return {};
     },
   } as unknown as Session;
@@ -40,7 +41,10 @@ test("on a busy computer, too, no sharp picture is taken while a click is on its
   changes("c");
   void input({ kind: "mouse", does: "down", x: 1, y: 1, button: "left", clicks: 1, held: 0 });
   await vi.advanceTimersByTimeAsync(5_000);
-  expect(happened).toEqual(["picture", "picture over", "click", "click over", "picture", "picture over"]);
+  expect(happened).toEqual([
+    ...["picture", "picture over", "drawing", "drawing over"],
+    ...["click", "click over", "picture", "picture over"],
+  ]);
 });
 
 test("a page whose only picture is lost is pictured anew, ever more patiently, and one that was seen is left alone", async () => {

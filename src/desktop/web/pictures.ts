@@ -11,6 +11,9 @@ const ALONE_MS = 400;
 const SETTLE_MS = 120;
 /** A page that goes elsewhere may never give its screenshot: neither pictures nor clicks wait longer for one. */
 const SHOT_MS = 2_000;
+/** Nor does a click wait longer until such a page is drawn. */
+const DRAWN_MS = 500;
+const DRAWN = "new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(done)))";
 const AGAIN_MS = 50;
 /** Until the first picture is missed; each time twice as long, since a busy computer takes its time. */
 const MISSED_MS = 250;
@@ -90,6 +93,13 @@ export function createPictures(
     hidden = undefined;
     if (data !== undefined) void take(data);
   }
+
+  /** Before that, the browser looks for frames of other sites at the screenshot's scale, and a click misses what is in them. */
+  const drawnAgain = () =>
+    Promise.race([
+      session.send("Runtime.evaluate", { expression: DRAWN, awaitPromise: true }).catch(() => {}),
+      pause(DRAWN_MS),
+    ]);
 
   async function sharpen(): Promise<void> {
     if (touching) return sharpenSoon();
@@ -175,7 +185,10 @@ export function createPictures(
       touching++;
       touched();
       await shooting;
-      if (settling) settle();
+      if (settling) {
+        await drawnAgain();
+        settle();
+      }
       await act();
       touching--;
       touched();

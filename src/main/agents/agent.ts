@@ -1,5 +1,5 @@
 import { type AgentActivity, type AgentRecord, isResting, isTurnOver } from "../../shared/agents";
-import type { AgentEvent, AskQuestion, BackgroundWork, RemoteState, StatusReading } from "../../shared/events";
+import type { AgentEvent, BackgroundWork, QuestionEvent, RemoteState, StatusReading } from "../../shared/events";
 import type { InTurn } from "../../shared/inTurn";
 import { steadyNow } from "../base/clock";
 import type { KeptOutput } from "../base/keptOutput";
@@ -56,10 +56,10 @@ interface Turn {
   /** When it last did something. */
   busyAt: number;
   clock: WorkClock;
-  /** The questions it last asked. */
-  questions: AskQuestion[];
-  /** Its last question and its last plan, for a window that opens later. */
-  sticky: { question?: AgentEvent; plan?: Extract<AgentEvent, { type: "plan" }> };
+  /** What it asked last: it may ask several times at once, and its screen shows one after the other. */
+  asked: readonly QuestionEvent[];
+  /** Its last plan. */
+  plan?: Extract<AgentEvent, { type: "plan" }>;
   stats?: StatusReading;
   cost: number;
   /** Its program reports each request exactly, so the totals of its status readings don't count. */

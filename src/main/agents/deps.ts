@@ -59,8 +59,8 @@ export interface AgentsDeps {
     moveConversation(agent: AgentRecord, account: string): void;
     /** Gives it its conversation back that its login lost, when another login has it. */
     findConversation(agent: AgentRecord): void;
-    /** The config folder of an added login. */
-    dirOf(provider: string, account: string): string | undefined;
+    /** A program's logins with their config folders, its own first. */
+    folders(provider: string): { id: string; dir: string }[];
   };
   /** The git and GitHub environment of whoever works in that folder. */
   identityFor(folder: string): Promise<Environment>;

@@ -120,7 +120,7 @@ export function createAgents(given: AgentsDeps): Agents {
   const mailbox = createMailbox({
     markTyped: pastes.markTyped,
     agents: () => roster.all().map((agent) => ({ ...agent.record, online: isAwake(agent) })),
-    deliver: async (id, text) => (await withAgent(id, (agent) => chat.deliver(agent, text))) ?? "gone",
+    deliver: async (id, ...letter) => (await withAgent(id, (agent) => chat.deliver(agent, ...letter))) ?? "gone",
     calledOff: (run) => services.ask.calledOff(run),
     keptLetters: (id) => roster.byId(id)?.record.owed ?? [],
     keepLetters: (id, owed) =>
@@ -294,12 +294,11 @@ export function createAgents(given: AgentsDeps): Agents {
       roster
         .running()
         .filter(({ record }) => !record.parent)
-        .map(({ record: { id, goesOnLater, timetable }, stint, turn, remote }) => ({
+        .map(({ record: { id, goesOnLater, wakesUntil }, stint, turn, remote }) => ({
           id,
           idle:
-            !stint.scheduled &&
             !goesOnLater &&
-            !timetable &&
+            wakesUntil === undefined &&
             // From a phone nobody can wake it.
             remote?.state !== "on" &&
             (turn.activity === undefined || turn.activity === "idle"),

@@ -1,6 +1,7 @@
 // How the agents' domain starts, in three steps: who was hired, their programs, and what goes on by itself.
 import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
+import { HOUR } from "../../shared/times";
 import { developmentPage } from "../app/pageSource";
 import type { Frame } from "../app/start";
 import { every } from "../base/timers";
@@ -110,6 +111,9 @@ export function startRounds({ agents, records, identity, noteRunning, prefs, qui
     blocker: agents.sleepBlocker,
     sleep: agents.sleep,
   });
+  const keepYoung = () => Promise.all(records.all().map((agent) => providerOf(agent).transcript.keepYoung(agent)));
+  keepYoung().catch((error) => console.error("conversations:", error));
+  quit.onEnd(every(HOUR, "conversations", keepYoung));
   quit.onEnd(every(2_000, "running", noteRunning));
   quit.onEnd(sleeper.start(Number(process.env.QM_SLEEP_TICK_MS) || 60_000));
   quit.wrapUpWith(() => {

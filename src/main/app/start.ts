@@ -14,6 +14,7 @@ import { createPreferences } from "./preferences";
 import { createQuit, quitOnSignals } from "./quit";
 import { outsideAddress, windowRequests } from "./requests";
 import { createWindows } from "./windows";
+import { writingRequests } from "./writing";
 
 interface Beginning extends BrowserOptions {
   lock: InstanceLock;
@@ -73,7 +74,7 @@ interface Shown {
 }
 
 export function startWindows(app: DesktopUp & { projects: Shown }) {
-  const { desktop, dispatch, hidden, quit, projects, rightClick } = app;
+  const { desktop, dispatch, hidden, home, quit, projects, rightClick } = app;
   const windows = createWindows({
     desktop,
     hidden,
@@ -87,6 +88,7 @@ export function startWindows(app: DesktopUp & { projects: Shown }) {
   firstWindow.catch(() => {});
   const chooseFolder = createFolderChooser({ home: homedir(), recent: projects.all });
   dispatch.handle(windowRequests({ windows, all: desktop.windows, chooseFolder, openExternal: desktop.openExternal }));
+  dispatch.handle(writingRequests(join(home, "writing.json"), (id) => windows.withId(id) !== undefined));
   const pushing = createPushing(windows.live);
   dispatch.onChange(pushing.push);
   quit.onEnd(keptNews.on("kept", () => pushing.push("damaged-file")));

@@ -30,7 +30,8 @@ export function startChats(app: Frame & { records: Records; services: Services }
     const chosen = providerOf(agent).transcript.chosenIn(fresh);
     if (Object.keys(chosen).length === 0) return;
     choicesAt.set(agent, fresh.at(-1)!.at);
-    quietly(() => records.change(agent, { options: { ...agent.options, ...chosen } }));
+    agent.options = { ...agent.options, ...chosen };
+    quietly(records.persist);
     push("agents");
   }
   const chats = chatFollower({

@@ -80,6 +80,21 @@ test("what goes back to a message box is kept until it stands there, whatever be
   expect(await unsent.take("2")).toMatchObject([{ boxed: ["a draft"] }, { back: [{ text: "and that" }] }]);
 });
 
+test("a message that is stopped just as the app ends comes back once", async () => {
+  const open = new Set(["1"]);
+  const { start } = starts(open);
+  const unsent = start();
+  const leaving = ["look", "lo"].map((text) => ({ parts: text, text, at: 0 }));
+  unsent.keep("1", "ann", { boxed: [], leaving });
+  open.delete("1");
+  unsent.giveBack({ id: "1" }, { id: "ann", repoPath: "/shop" }, written("look\nand that"), "stop");
+  const all = await start().take("2");
+  expect(all.flatMap(({ boxed, back }) => [...boxed, ...back.map(({ text }) => text)])).toEqual([
+    written("look\nand that"),
+    "lo",
+  ]);
+});
+
 test("what was heard is no draft later on, though its page went before it knew", async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

@@ -4,6 +4,7 @@ import { randomUUID } from "node:crypto";
 import type { Asker, Push } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { isRecord } from "../../shared/clean";
+import { comparable } from "../../shared/unseen";
 import type { ComingBack, Unsent } from "../../shared/unsent";
 import { unspaced } from "../../shared/words";
 import { readClean, writeJson } from "../base/files";
@@ -85,8 +86,11 @@ export function createUnsent({ file, isOpen, windowFor, arrived }: UnsentDeps) {
   async function bringBack(): Promise<void> {
     for (const { window, agent, leaving } of entries) {
       const lost: unknown[] = [];
+      const backs = entries.flatMap((entry) => (entry.agent === agent ? entry.back : []));
       for (const { parts, text, at } of leaving) {
-        if (!(await arrived(agent, text, at).catch(() => false))) lost.push(parts);
+        // A message may have been stopped just as the app ended.
+        const isBack = backs.some((one) => `\n${comparable(one.text)}\n`.includes(`\n${comparable(text)}\n`));
+        if (!isBack && !(await arrived(agent, text, at).catch(() => false))) lost.push(parts);
       }
       if (leaving.length) change(window, agent, ({ boxed }) => ({ boxed: [...lost, ...boxed], leaving: [] }));
     }

@@ -55,9 +55,15 @@ export async function repoInfo(folder: string): Promise<RepoBranches> {
 /** The commit that the name stands for; refuses one that isn't a commit to git. */
 export async function assertBranch(repo: string, name: string): Promise<string> {
   const commit = name.startsWith("-") ? null : await commitOf(repo, name);
-  if (!commit) throw new Refusal(`There is no branch called ${name}.`);
-  return commit;
+  if (commit) return commit;
+  // It may be the folder that is gone, or the repository.
+  await git(repo, "rev-parse");
+  throw new Refusal(`There is no branch called ${name}.`);
 }
+
+/** The commits at which the branch stands here and on the remotes: the person's own may be far behind. */
+export const basesOf = async (repo: string, base: string): Promise<string[]> =>
+  lines(await git(repo, "rev-parse", await assertBranch(repo, base), `--remotes=*/${base}`));
 
 /** The repositories directly inside a folder that isn't in one itself. */
 export async function reposIn(folder: string): Promise<ChildRepo[]> {

@@ -1,34 +1,27 @@
 import { join } from "node:path";
 import type { AgentChanges, FileChange } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
-import { assertBranch } from "./branches";
+import { basesOf } from "./branches";
 import { GitError, git, lines, pieces, raw } from "./git";
 import { tryMerge } from "./incoming";
 import { byName, byPath, isPvdPath, withoutSlash } from "./lists";
-import { notWorktrees } from "./notWork";
-import { checkedOutBranch, folderPrefix, revision, topOf } from "./repository";
+import { notOwn } from "./notWork";
+import { checkedOutBranch, folderPrefix, topOf } from "./repository";
 import { parseNameStatus } from "./status";
 
 export const unrelatedMessage = (branch: string, base: string): string =>
   `${branch} does not come from ${base}'s history: reset it onto ${base} before landing.`;
 
 /**
- * The commits at which the folder's branch left its base: the newest that it shares with that or with what a remote has under
- * the same name, since the person's own may be far behind. Where the two went apart and it took in both, there are several.
+ * The commits at which the folder's branch left its base: the newest that the two share. Where they went apart and it took in
+ * both, there are several.
  */
 export async function forks(cwd: string, base: string, branch = "HEAD"): Promise<string[]> {
-  try {
-    const [onto, remotes] = await Promise.all([
-      revision(cwd, base),
-      git(cwd, "for-each-ref", "--format=%(refname)", `refs/remotes/*/${base}`).catch(() => ""),
-    ]);
-    return lines(await git(cwd, "merge-base", "--all", branch, onto, ...lines(remotes)));
-  } catch (error) {
-    if (!(error instanceof GitError)) throw error;
-    if (error.code === 1) throw new Refusal(unrelatedMessage(await checkedOutBranch(cwd), base));
-    await assertBranch(cwd, base);
-    throw error;
-  }
+  const bases = await basesOf(cwd, base);
+  return git(cwd, "merge-base", "--all", branch, ...bases).then(lines, async (error) => {
+    if (!(error instanceof GitError && error.code === 1)) throw error;
+    throw new Refusal(unrelatedMessage(await checkedOutBranch(cwd), base));
+  });
 }
 
 /** What the branch had from others: a commit, or the files of two together. */
@@ -44,7 +37,7 @@ export async function startOf(cwd: string, base: string, branch?: string): Promi
 /** Every file that differs from the branch point, committed or not. */
 export async function changes(cwd: string, base: string): Promise<FileChange[]> {
   const point = await startOf(cwd, base);
-  const others = ["ls-files", "-z", "--others", "--exclude-standard", "--", ".", ...(await notWorktrees(cwd))];
+  const others = ["ls-files", "-z", "--others", "--exclude-standard", "--", ".", ...(await notOwn(cwd))];
   const [tracked, fresh] = await Promise.all([
     raw(cwd, "diff", "--raw", "-z", "--no-renames", "--relative", point, "--"),
     raw(cwd, ...others),
@@ -85,7 +78,7 @@ export async function staleHint(repo: string, cwd: string, base: string, files: 
 /** The files that git knows or would add. */
 export async function listFiles(cwd: string): Promise<string[]> {
   const list = ["ls-files", "-z", "--cached", "--others", "--exclude-standard"];
-  const output = await raw(cwd, ...list, "--", ".", ...(await notWorktrees(cwd)));
+  const output = await raw(cwd, ...list, "--", ".", ...(await notOwn(cwd)));
   return [...new Set(pieces(output).map(withoutSlash))].filter((path) => !isPvdPath(path)).sort(byName);
 }
 

@@ -19,7 +19,7 @@ import type { Answer, Args, AskChannel, Handler } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { type SentText, textOf } from "../../shared/code";
 import { decode, encode } from "../../shared/wire";
-import { AWKWARD_NAMES, newRepo, oddSettings, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
+import { newRepo, oddSettings, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { createGitRequests } from "./requests";
 import { worktreeFor } from "./worktrees";
 
@@ -52,6 +52,23 @@ function hire(id: string, repoPath: string, own: Partial<AgentRecord> = {}): voi
 
 const zero = (output: string) => output.split("\0").filter(Boolean);
 const paths = (files: { path: string }[]) => files.map((file) => file.path).sort();
+
+/** Names that a careless program takes for something else. */
+const AWKWARD_NAMES = [
+  "with blank.txt",
+  " leading blank",
+  "quo\"te's.txt",
+  "line\nbreak.txt",
+  "übersicht – 概要.md",
+  "-x",
+  "--force",
+  "*.txt",
+  ":(top)magic",
+  "..dots",
+  "a -> b",
+  "tab\tin it",
+  "deep/er/file",
+];
 
 /** A repository with everything that is awkward, and an agent's worktree in which all of it changed. */
 let repo: TestRepo;
@@ -345,6 +362,8 @@ describe("landing", () => {
     expect(await ask("code:merge", "mia", (await ask("code:place", "mia")).head)).toBe("main");
     expect(landed).toEqual([["mia", tree.git("rev-parse", "HEAD").trim()]]);
     expect(readFileSync(join(own.dir, "b"), "utf8")).toBe("new");
+    rmSync(made.path, { recursive: true });
+    await expect(ask("code:merge", "mia")).rejects.toThrow(`The folder ${made.path} is not there any more.`);
   });
 
   it("passes a hook's refusal on without the command line", async () => {

@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
 import { gitBytes, gitNames, gitOk, pieces, raw } from "./git";
 import { named } from "./lists";
+import { writeNames } from "./names";
 import { isText, MAX_FILE, readBytes } from "./paths";
 import { gitDirOf, mergedCommit } from "./repository";
 
@@ -62,7 +63,7 @@ export async function conflicts(cwd: string, wanted?: readonly string[]): Promis
 
 async function stateOf(cwd: string, path: string): Promise<Conflict["state"]> {
   const full = join(cwd, path);
-  const entry = await lstat(full).catch(() => null);
+  const entry = await lstat(writeNames(full)).catch(() => null);
   if (!entry?.isFile() || entry.size > MAX_FILE) return "edited";
   const content = await readBytes(full, path);
   if (isText(content)) return /^(<{7}|\|{7}|>{7}) /m.test(content.toString("latin1")) ? "torn" : "edited";

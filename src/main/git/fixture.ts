@@ -158,23 +158,6 @@ export function oddSettings(repo: TestRepo): void {
   for (const [name, value] of Object.entries(settings)) repo.git("config", name, value);
 }
 
-/** Names that a careless program takes for something else. */
-export const AWKWARD_NAMES = [
-  "with blank.txt",
-  " leading blank",
-  "quo\"te's.txt",
-  "line\nbreak.txt",
-  "übersicht – 概要.md",
-  "-x",
-  "--force",
-  "*.txt",
-  ":(top)magic",
-  "..dots",
-  "a -> b",
-  "tab\tin it",
-  "deep/er/file",
-];
-
 export interface MergeRepo {
   repo: TestRepo;
   /** Makes a branch off main, does the work there and goes back. */

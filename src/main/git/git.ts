@@ -59,39 +59,30 @@ const LOCK_WAITS = [50, 100, 200, 400, 800, 1_600];
 const underWay = new Set<{ cwd: string }>();
 
 /** The one way in which the app runs git. */
-export function gitRun(cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult> {
-  const env = { ...gitProcessEnv(), ...options?.env };
-  const start = () => {
-    const done = run(gitBin(), args, { ...options, cwd, env, maxBytes: MAX_BYTES });
-    if (!options?.outlives) return done;
-    const hooks = { cwd };
-    underWay.add(hooks);
-    return done.finally(() => underWay.delete(hooks));
-  };
-  return attempt(cwd, args, start, options?.undo);
-}
+export const gitRun = (cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult> =>
+  attempt(cwd, args, options, (how) => run(gitBin(), args, how));
 
 /** The same for contents that need not be text. */
-export function gitBytes(cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult<Buffer>> {
-  const env = { ...gitProcessEnv(), ...options?.env };
-  const start = () => run(gitBin(), args, { ...options, cwd, env, maxBytes: MAX_BYTES, encoding: "buffer" });
-  return attempt(cwd, args, start, options?.undo);
-}
+export const gitBytes = (cwd: string, args: readonly string[], options?: GitOptions): Promise<RunResult<Buffer>> =>
+  attempt(cwd, args, options, (how) => run(gitBin(), args, { ...how, encoding: "buffer" }));
 
-/** The names of files that git prints with `-z`; `writeNames` writes them back. */
+/** The names of files that git prints with `-z`. */
 export const gitNames = async (cwd: string, args: readonly string[], options?: GitOptions): Promise<string[]> =>
   pieces(readNames((await gitBytes(cwd, args, options)).stdout));
 
 async function attempt<R>(
   cwd: string,
   args: readonly string[],
-  start: () => Promise<R>,
-  undo?: GitOptions["undo"],
+  { undo, ...options }: GitOptions = {},
+  start: (how: RunOptions) => Promise<R>,
 ): Promise<R> {
   const waits = [...LOCK_WAITS];
+  const hooks = { cwd };
   for (;;) {
     try {
-      return await start();
+      if (options.outlives) underWay.add(hooks);
+      const env = { ...gitProcessEnv(), ...options.env };
+      return await start({ ...options, cwd, env, maxBytes: MAX_BYTES }).finally(() => underWay.delete(hooks));
     } catch (error) {
       if (!(error instanceof RunFailure)) throw error;
       if (error.reason === "start" && !existsSync(cwd)) throw new Refusal(`The folder ${cwd} is not there any more.`);
@@ -127,6 +118,8 @@ function lostRepository(stderr: string): string | undefined {
 /** The lock file that another git holds, when that is why this one gave up. A merge doesn't name it. */
 function lockIn(stderr: string): string | undefined {
   const held = /Unable to create '(.+\.lock)': File exists|could not lock config file (.+): File exists/.exec(stderr);
+  // Git reads of all worktrees, also of one that another git is just making.
+  if (/failed to read .+commondir: /s.test(stderr)) return "worktrees";
   if (!held) return stderr.includes("error: Unable to write index") ? "index.lock" : undefined;
   return held[1] ?? `${held[2]}.lock`;
 }
@@ -136,10 +129,9 @@ export async function git(cwd: string, ...args: string[]): Promise<string> {
   return (await gitRun(cwd, args)).stdout.trim();
 }
 
-/** What git prints, exactly. */
-export async function raw(cwd: string, ...args: string[]): Promise<string> {
-  return (await gitRun(cwd, args)).stdout;
-}
+/** What git prints, exactly; `writeNames` writes the names of files in it back. */
+export const raw = async (cwd: string, ...args: string[]): Promise<string> =>
+  readNames((await gitBytes(cwd, args)).stdout);
 
 /** Whether git agrees: any failure is a no. */
 export function gitOk(cwd: string, ...args: string[]): Promise<boolean> {

@@ -77,6 +77,18 @@ describe("merging into the base", () => {
     await mergeInto(repo.dir, "qm/scout", "main");
   });
 
+  it("commits nothing of what stands there while an agent's program runs a command in its sandbox", async () => {
+    for (const name of [".bashrc", ".claude/settings.json"]) {
+      repo.write(name, "");
+      chmodSync(join(repo.dir, name), 0o444);
+    }
+    expect(await changes(repo.dir, "main")).toEqual([]);
+    expect(await finishReadiness(repo.dir, repo.dir, "qm/scout", "main")).toMatchObject({ uncommitted: 0 });
+    repo.write(".keep", "");
+    await commitAll(repo.dir, "mine");
+    expect(repo.git("show", "--format=", "--name-only", "HEAD")).toBe(".keep\n");
+  });
+
   it("merges what was looked at, whatever the agent commits meanwhile", async () => {
     const head = repo.git("rev-parse", "qm/scout").trim();
     repo.git("checkout", "-q", "qm/scout");

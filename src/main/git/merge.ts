@@ -13,7 +13,7 @@ import { incoming, type Merged, tryFilters, tryMerge, wouldOverwrite } from "./i
 import { named } from "./lists";
 import { notWork } from "./notWork";
 import { ofCommits } from "./ofCommits";
-import { branchHead, checkedOutBranch, mergedCommit, revision, shortStatus, topOf } from "./repository";
+import { checkedOutBranch, mergedCommit, revision, shortStatus, topOf } from "./repository";
 import { forgetMerge, NO_SIDEWAYS, rewrite, stagedIn, unstageMerge, writtenBy } from "./takeBack";
 
 /** The branch holds no commit that its base lacks. */
@@ -38,12 +38,11 @@ export async function finishReadiness(
   branch: string,
   base: string,
 ): Promise<FinishReadiness> {
-  const onto = await revision(cwd, base);
   const tried = async () => {
-    const from = await assertBranch(cwd, base);
-    const { ahead, unrelated } = await beyond(cwd, await assertBranch(cwd, branch), from);
+    const [head, onto] = [await assertBranch(cwd, branch), await assertBranch(cwd, base)];
+    const { ahead, unrelated } = await beyond(cwd, head, onto);
     if (unrelated) return { ahead: 0, conflicts: [], unrelated };
-    const merged = ahead > 0 && (await tryMerge(repo, branch, onto).catch(() => null));
+    const merged = ahead > 0 && (await tryMerge(repo, head, onto).catch(() => null));
     return { ahead, conflicts: merged ? merged.conflicts : [], unrelated };
   };
   const [mine, isFree, current, merge] = await Promise.all([
@@ -134,10 +133,7 @@ async function mergeNow(
   const start = await assertBranch(repo, base);
   const onto = await revision(repo, base);
   // The agent may commit at any moment: what was looked at is what is merged.
-  const from =
-    options.head ??
-    (await branchHead(repo, branch)) ??
-    (await git(repo, "rev-parse", "--verify", `${await revision(repo, branch)}^{commit}`));
+  const from = options.head ?? (await assertBranch(repo, branch));
   const { ahead, unrelated } = await beyond(repo, from, start);
   if (unrelated) throw new Refusal(unrelatedMessage(branch, base));
   if (ahead === 0) throw new NothingToMerge(branch, base);

@@ -5,6 +5,7 @@ import { rm } from "node:fs/promises";
 import { inTurn } from "../../shared/inTurn";
 import { MOVE_MAX, type Moved, type MovePlan, type MoveRefusal } from "../../shared/move";
 import { Refusal } from "../../shared/refusal";
+import { assertBranch } from "./branches";
 import { git, gitOk, gitRun, lines, pieces, raw } from "./git";
 import { differences, tryFilters, wouldOverwrite } from "./incoming";
 import { uncommittedIn } from "./merge";
@@ -89,7 +90,7 @@ async function move(
   await assertReady(cwd, branch, head);
   if (pick.length > MOVE_MAX) throw new Refusal(`No more than ${MOVE_MAX} commits can be moved at once.`);
   const top = await topOf(cwd);
-  const onto = await git(cwd, "rev-parse", "--verify", `${await revision(cwd, base)}^{commit}`);
+  const onto = await assertBranch(cwd, base);
   const replayed = await replay(top, onto, base, await commitsOf(cwd, pick), env);
   const backup = await keepBackup(cwd, branch, head);
   try {
@@ -116,8 +117,7 @@ export const undoMove = (
     const changed = "The branch has changed since it was moved, so it is not put back.";
     if ((await branchHead(cwd, branch)) !== expectHead) throw new Refusal(changed);
     await assertReady(cwd, branch, expectHead);
-    const to = await branchHead(cwd, backup);
-    if (!to) throw new Refusal(`There is no branch called ${backup}.`);
+    const to = await assertBranch(cwd, backup);
     await turn(await topOf(cwd), branch, expectHead, to, async () => {
       await assertReady(cwd, branch, expectHead);
       assertIdle?.();

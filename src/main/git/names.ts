@@ -4,6 +4,9 @@
 const ODD = /[\udc80-\udcff]/u;
 const MAYBE_TEXT = /[\xc2-\xdf][\x80-\xbf]|[\xe0-\xef][\x80-\xbf]{2}|[\xf0-\xf4][\x80-\xbf]{3}|[\x80-\xff]/g;
 
+/** Git takes no such name as an argument. */
+export const isOdd = (name: string): boolean => ODD.test(name);
+
 /** What git printed, with all its bytes. */
 export function readNames(bytes: Buffer): string {
   const text = bytes.toString("utf8");

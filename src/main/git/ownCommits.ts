@@ -10,9 +10,9 @@ export type Workplace = Pick<AgentRecord, "cwd" | "branch" | "base" | "repoPath"
 const MAKES =
   /^(?:commit|cherry-pick|revert|am)\b|^[^:]*(?:\((?:pick|reword|edit|squash|fixup|continue)\):|: Merge made )/;
 
-/** Where the folder stood, the last first, and by what it came there. */
-export async function pastOf(folder: string): Promise<{ commit: string; by: string }[]> {
-  const log = ["log", "-g", "--no-show-signature", "--format=%H %gs", "HEAD", "--"];
+/** Where the folder stood, or a branch, the last first, and by what it came there. */
+export async function pastOf(folder: string, ref = "HEAD"): Promise<{ commit: string; by: string }[]> {
+  const log = ["log", "-g", "--no-show-signature", "--format=%H %gs", ref, "--"];
   return lines(await git(folder, ...log).catch(() => "")).map((line) => {
     const end = line.indexOf(" ");
     return { commit: line.slice(0, end), by: line.slice(end + 1) };

@@ -5,7 +5,7 @@ import { basename, dirname, isAbsolute, join, relative, resolve } from "node:pat
 import type { SentText } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { isInside } from "../base/folders";
-import { writeNames } from "./names";
+import { readNames, writeNames } from "./names";
 
 // Every path that a window names is checked here before it is read, written or handed to git.
 
@@ -28,13 +28,13 @@ export async function contained(cwd: string, path: string): Promise<string> {
     throw new Refusal(`The folder ${cwd} is not there any more.`);
   });
   for (let at = full; ; at = dirname(at)) {
-    const real = await realpath(at).catch(() => null);
+    const real = await realpath(writeNames(at), "buffer").then(readNames, () => null);
     if (real !== null) {
       if (!isInside(root, real)) throw outside(path);
       return join(real, relative(at, full));
     }
     // Writing through a link that leads nowhere would create the file where it points.
-    if (await lstat(at).catch(() => null)) throw outside(path);
+    if (await lstat(writeNames(at)).catch(() => null)) throw outside(path);
     if (at === dirname(at)) return full;
   }
 }
@@ -63,7 +63,7 @@ export async function inTheWay(root: string, path: string): Promise<string | und
 
 /** Opens a file, but never a link that took its place after the check, and never waits for the other end of a pipe. */
 function openNoFollow(path: string, flags: number): Promise<FileHandle> {
-  return open(path, flags | constants.O_NOFOLLOW | constants.O_NONBLOCK);
+  return open(writeNames(path), flags | constants.O_NOFOLLOW | constants.O_NONBLOCK);
 }
 
 /** The bytes of a plain file. */
@@ -96,13 +96,13 @@ export const readWorktreeFile = async (cwd: string, path: string): Promise<SentT
 /** Creates or replaces a file, with the folders that it needs. Where that fails, as on a full disk, the old text stays. */
 export async function writeWorktreeFile(cwd: string, path: string, content: string): Promise<void> {
   const real = await contained(cwd, path);
-  await mkdir(dirname(real), { recursive: true });
+  await mkdir(writeNames(dirname(real)), { recursive: true });
   const mode = await writableMode(real, path);
-  const next = join(dirname(real), `.saving-${randomUUID().slice(0, 8)}`);
+  const next = writeNames(join(dirname(real), `.saving-${randomUUID().slice(0, 8)}`));
   try {
     await writeFile(next, content, { flag: "wx" });
     if (mode !== undefined) await chmod(next, mode);
-    await rename(next, real);
+    await rename(next, writeNames(real));
   } catch (error) {
     await rm(next, { force: true });
     throw error;

@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { afterAll, afterEach, expect, it, vi } from "vitest";
 import { gitBehind, gitIn, newRepo, removeTempFolders, tempFolder } from "./fixture";
 import { useGit } from "./git";
-import { notWorktrees } from "./notWork";
+import { notOwn } from "./notWork";
 import { branchHead, checkedOutBranch, gitDirOf, headCommit, isGitRepo, mergedCommit } from "./repository";
 
 vi.setConfig({ testTimeout: 90_000 });
@@ -59,7 +59,7 @@ it("knows how branches stand as git does, and starts no program for what is usua
   for (const folder of folders) await compare(folder, [...branches, "qm/old"]);
   const head = asked(dir, "HEAD");
   useGit(gitBehind("exit 1"));
-  const told = [isGitRepo(dir), checkedOutBranch(dir), headCommit(dir), branchHead(dir, "none"), notWorktrees(dir)];
+  const told = [isGitRepo(dir), checkedOutBranch(dir), headCommit(dir), branchHead(dir, "none"), notOwn(dir)];
   expect(await Promise.all(told)).toEqual([true, "main", head, null, []]);
   useGit(null);
 

@@ -3,6 +3,7 @@ import type { SentPair, SentText } from "../../shared/code";
 import { Refusal } from "../../shared/refusal";
 import { startOf } from "./changes";
 import { GitError, git, gitBytes, pieces, raw } from "./git";
+import { isOdd, writeNames } from "./names";
 import { containedEntry, inside, isText, MAX_FILE, readBytes, toSend } from "./paths";
 
 // The two sides of a file's diff. What isn't there or can't be read is an empty side.
@@ -59,20 +60,27 @@ async function committed(cwd: string, commit: string, path: string, inFolder = f
     if (error instanceof GitError && /smudge filter .* failed/.test(error.stderr)) return committed(cwd, commit, path);
     failure = error;
   }
-  const [entry = ""] = pieces(
-    await raw(cwd, "--literal-pathspecs", "ls-tree", "-z", commit, "--", path).catch(() => ""),
-  );
+  const { type, object } = await entryIn(cwd, commit, path).catch(() => ({}) as Awaited<ReturnType<typeof entryIn>>);
+  if (type === "blob" && isOdd(path)) return asText((await gitBytes(cwd, ["cat-file", type, object!])).stdout);
   // A partial clone may have to fetch it first: as an empty side, the whole file would look new.
-  if (/^\d+ blob /.test(entry)) throw failure;
-  const submodule = /^160000 commit ([0-9a-f]+)\t/.exec(entry);
-  return submodule?.[1] ? asCommit(submodule[1]) : NOTHING;
+  if (type === "blob") throw failure;
+  return type === "commit" ? asCommit(object!) : NOTHING;
+}
+
+/** What the commit has of this very name. */
+export async function entryIn(cwd: string, commit: string, path: string): Promise<{ type?: string; object?: string }> {
+  const where = isOdd(path) ? ["-r", commit] : [commit, "--", path];
+  const entries = pieces(await raw(cwd, "--literal-pathspecs", "ls-tree", "-z", ...where));
+  const entry = entries.find((one) => one.slice(one.indexOf("\t") + 1) === path);
+  const [, type, object] = entry?.split(/[ \t]/) ?? [];
+  return { type, object };
 }
 
 async function present(cwd: string, path: string): Promise<Side> {
   try {
     const full = await containedEntry(cwd, path);
-    const entry = await lstat(full);
-    if (entry.isSymbolicLink()) return { text: await readlink(full) };
+    const entry = await lstat(writeNames(full));
+    if (entry.isSymbolicLink()) return { text: await readlink(writeNames(full)) };
     if (entry.isDirectory()) return await repositoryAt(cwd, path, full);
     return entry.size > MAX_FILE ? LARGE : asText(await readBytes(full, path));
   } catch {

@@ -49,7 +49,7 @@ const add = (cwd: string, how: string, paths: string[]): Promise<void> =>
   });
 
 /** One command for all paths, handed over as plain text: a name is never an option or a pattern. */
-async function withPaths(cwd: string, command: string[], paths: string[]): Promise<void> {
+export async function withPaths(cwd: string, command: string[], paths: string[]): Promise<void> {
   if (paths.length === 0) return;
   const options = { input: writeNames(paths.join("\0")), env: { GIT_LITERAL_PATHSPECS: "1" } };
   await gitRun(cwd, [...command, "--pathspec-from-file=-", "--pathspec-file-nul"], options);

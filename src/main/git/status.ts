@@ -2,7 +2,7 @@ import type { FileChange, WorktreeStatus } from "../../shared/code";
 import { isMerging } from "./conflicts";
 import { gitNames, pieces } from "./git";
 import { byPath, isPvdPath, withoutSlash } from "./lists";
-import { notWorktrees } from "./notWork";
+import { notOwn } from "./notWork";
 import { folderPrefix } from "./repository";
 
 /** The uncommitted files, as they stand in the index and in the folder. */
@@ -24,7 +24,7 @@ export async function uncommittedFiles(cwd: string): Promise<string[]> {
 }
 
 async function readStatus(cwd: string, renames: string): Promise<{ entries: string[]; prefix: string }> {
-  const [prefix, worktrees] = await Promise.all([folderPrefix(cwd), notWorktrees(cwd)]);
+  const [prefix, worktrees] = await Promise.all([folderPrefix(cwd), notOwn(cwd)]);
   const status = ["status", "--porcelain=v1", "-z", renames, "--untracked-files=all"];
   return { entries: await gitNames(cwd, [...status, "--", ".", ...worktrees]), prefix };
 }

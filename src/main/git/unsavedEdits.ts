@@ -3,7 +3,7 @@ import { createHash } from "node:crypto";
 import { readdirSync, rmSync } from "node:fs";
 import { join } from "node:path";
 import type { Handlers } from "../../bridge/table";
-import { isMessageFile, type UnsavedEdit } from "../../shared/code";
+import type { UnsavedEdit } from "../../shared/code";
 import { recordOf, text } from "../base/fields";
 import { isFolder, readJson, writeJson } from "../base/files";
 
@@ -25,11 +25,9 @@ export function unsavedEdits(folder: string, isAgent: (id: string) => boolean) {
       else rmSync(fileOf(id, String(path)), { force: true });
     },
   };
-  /** The files with such edits. A commit's message is none. */
   const files = (id: string): string[] =>
     (isFolder(join(folder, id)) ? readdirSync(join(folder, id)) : [])
       .map((name) => readJson(join(folder, id, name)))
-      .flatMap((edit) => (isEdit(edit) ? String((edit as { path?: unknown }).path) : []))
-      .filter((path) => !isMessageFile(path));
+      .flatMap((edit) => (isEdit(edit) ? String((edit as { path?: unknown }).path) : []));
   return { handlers, files, forget: (id: string) => rmSync(join(folder, id), { recursive: true, force: true }) };
 }

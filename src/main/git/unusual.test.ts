@@ -1,4 +1,4 @@
-import { chmodSync, readFileSync, rmSync } from "node:fs";
+import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, describe, expect, it, vi } from "vitest";
 import { branchDiff, changes } from "./changes";
@@ -8,6 +8,8 @@ import { gitBehind, newRepo, oddSettings, removeTempFolders, repoAt, type TestRe
 import { useGit } from "./git";
 import { commitDetail, history } from "./history";
 import { mergeInto } from "./merge";
+import { writeNames } from "./names";
+import { readWorktreeFile, writeWorktreeFile } from "./paths";
 import { plainWords } from "./sentences";
 import { branchFileDiff, commitDiff } from "./sides";
 import { stage } from "./stage";
@@ -83,6 +85,23 @@ describe("an agent's work is seen, committed and merged in full", () => {
     expect(readFileSync(join(repo.dir, "near/a"), "utf8")).toBe("2\n");
     expect(repo.git("ls-tree", "-r", "--name-only", "HEAD")).toContain("far/b\nnear/a\nnew/c\nnew/d\n");
   });
+});
+
+it("a file whose name is no text is compared, written and taken back like any other", async () => {
+  const repo = newRepo();
+  const name = "caf\udce9/\udce9\n.txt";
+  mkdirSync(writeNames(join(repo.dir, "caf\udce9")));
+  const put = (text: string) => writeFileSync(writeNames(join(repo.dir, name)), text);
+  put("1\n");
+  repo.commit("base");
+  repo.git("checkout", "-q", "-b", "work");
+  put("2\n");
+  const [file] = await changes(repo.dir, "main");
+  expect(await branchFileDiff(repo.dir, "main", file!.path)).toEqual({ original: "1\n", current: "2\n" });
+  await writeWorktreeFile(repo.dir, name, "3\n");
+  expect([await readWorktreeFile(repo.dir, name), (await changes(repo.dir, "main")).length]).toEqual(["3\n", 1]);
+  await discardFile(repo.dir, name);
+  expect([await readWorktreeFile(repo.dir, name), repo.git("status", "--short")]).toEqual(["1\n", ""]);
 });
 
 it("where a filter's program is gone, a diff has what the commit keeps", async () => {

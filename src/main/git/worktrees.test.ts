@@ -10,7 +10,8 @@ import {
 } from "node:fs";
 import { join } from "node:path";
 import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
-import { newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
+import { gitBehind, newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
+import { useGit } from "./git";
 import { DirtyWorktreeError, removeWorktree } from "./removeWorktree";
 import { branchHead } from "./repository";
 import {
@@ -44,6 +45,15 @@ describe("a worktree for an agent", () => {
     const made = await worktreeFor(place);
     expect(made).toEqual({ path: join(place.rootDir, slug(repo.dir), "scout"), branch: "qm/scout", base: "main" });
     expect(repoAt(made!.path).git("branch", "--show-current")).toBe("qm/scout\n");
+  });
+
+  it("is made though another git is just making one beside it", async () => {
+    repo.commit("one");
+    const first = join(tempFolder(), "first");
+    const race = `git branch qm/scout; echo "fatal: failed to read $PWD/.git/worktrees/owl/commondir: Success" >&2; exit 128`;
+    useGit(gitBehind(`case "$*" in "worktree add"*) mkdir ${first} 2>/dev/null && { ${race}; };; esac`));
+    const made = await worktreeFor(place).finally(() => useGit(null));
+    expect([made?.branch, existsSync(first), existsSync(made!.path)]).toEqual(["qm/scout", true, true]);
   });
 
   it("starts at the given branch and tracks nothing", async () => {
@@ -112,6 +122,10 @@ describe("what an earlier agent left", () => {
       dirty: 1,
     });
     expect(await nameTaken({ ...place, repoPath: tempFolder() })).toBe(false);
+    // Nothing else has what is committed on no branch.
+    work.git("checkout", "-q", "--detach");
+    work.commit("three");
+    expect(await leftoverOf(place)).toMatchObject({ unmerged: 1, dirty: 1 });
   });
 
   it("can be carried on from, with its uncommitted work or after its folder went", async () => {

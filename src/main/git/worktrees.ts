@@ -5,10 +5,10 @@ import { basename, join } from "node:path";
 import type { Leftover } from "../../shared/agents";
 import { Refusal } from "../../shared/refusal";
 import { writeWhole } from "../base/files";
-import { GitError, git } from "./git";
+import { GitError, git, gitRun } from "./git";
 import { PVD_DIR } from "./lists";
-import { isListed, isWorktree, removeRegistered } from "./removeWorktree";
-import { branchHead, currentBase, hasCommits, isGitRepo, isWorkTree, revision, shortStatus } from "./repository";
+import { isListed, isWorktree, removeRegistered, unsavedIn } from "./removeWorktree";
+import { branchHead, currentBase, hasCommits, isGitRepo, isWorkTree, revision } from "./repository";
 import { plainWords } from "./sentences";
 import { unmerged } from "./unmerged";
 
@@ -27,12 +27,6 @@ export interface AgentPlace {
   repoPath: string;
   name: string;
   rootDir: string;
-}
-
-class NoCommitsError extends Refusal {
-  constructor() {
-    super("This repository has no commits yet, so there is nothing to start a branch from.");
-  }
 }
 
 /** The project's key: its folder's name and the start of a hash of the path as given. */
@@ -87,7 +81,9 @@ export async function makesBranch({ repoPath, inPlace }: { repoPath: string; inP
 /** A new branch and worktree, started at `from`, else at `base`, else at HEAD. */
 export async function createWorktree(options: AgentPlace & { base?: string; from?: string }): Promise<Worktree> {
   const { repoPath } = options;
-  if (!(await hasCommits(repoPath))) throw new NoCommitsError();
+  if (!(await hasCommits(repoPath))) {
+    throw new Refusal("This repository has no commits yet, so there is nothing to start a branch from.");
+  }
   const { path, branch } = placeOf(options);
   const start = options.from || options.base;
   const [base, from, wasBranch] = await Promise.all([
@@ -99,12 +95,13 @@ export async function createWorktree(options: AgentPlace & { base?: string; from
   const add = ["worktree", "add", "--no-track", "-b", branch, path];
   const wasFolder = existsSync(path);
   if (!wasFolder && !wasBranch) noteNew(path, repoPath);
-  await git(repoPath, ...add, ...(from ? [from] : [])).catch(async (error) => {
+  // Git makes the branch first and leaves it behind. It deletes none that another worktree stands on.
+  const undo = async () => wasBranch || git(repoPath, "branch", "-D", branch).catch(() => {});
+  await gitRun(repoPath, [...add, ...(from ? [from] : [])], { undo }).catch(async (error) => {
     // A post-checkout hook that fails gives git its own exit code, but the worktree stands.
     const fromHook = error instanceof GitError && error.code !== null && error.code < 128;
     if (!wasFolder && fromHook && (await isWorktree(repoPath, path))) return;
-    // Git makes the branch first and leaves it behind. It deletes none that another worktree stands on.
-    if (!wasBranch) await git(repoPath, "branch", "-D", branch).catch(() => {});
+    await undo();
     await keepPlace(options);
     throw error;
   });
@@ -138,7 +135,7 @@ export async function leftoverOf(options: AgentPlace): Promise<Leftover | null> 
   const hasBranch = (await branchHead(repoPath, branch)) !== null;
   const registered = hasFolder && (await isWorktree(repoPath, path));
   const ahead = await unmerged(repoPath, branch, null).catch(() => ({ subjects: [] }));
-  const entries = registered ? shortStatus(path) : hasFolder ? readdir(path) : [];
+  const entries = registered ? unsavedIn({ ...options, path }) : hasFolder ? readdir(path) : [];
   const dirty = (await entries).length;
   return { branch, path, hasBranch, hasFolder, registered, unmerged: ahead.subjects.length, dirty };
 }

@@ -88,6 +88,7 @@ test("a new agent that carries on starts where the author stopped; a reviewer on
 test.each([
   ["new agents do", "acceptEdits", "manual", "manual"],
   ["their program does where the person left it to that", "auto", "", undefined],
+  ["the author, who asks about commands", "acceptEdits", "", "acceptEdits"],
   ["the author, who asks first", "default", "acceptEdits", "default"],
   ["the author, who plans, but so that work can go on", "plan", "", "default"],
 ])("whoever carries on works as %s", async (_as, authors, defaults, expected) => {

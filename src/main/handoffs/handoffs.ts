@@ -1,7 +1,7 @@
 // The person hands one agent's branch to another, or has it reviewed: the receiver gets it as mail from the author.
 import type { AgentRecord, HandoffKind, HandoffReceiver, HireOptions } from "../../shared/agents";
 import { handoffText, reviewRequest } from "../../shared/handoff";
-import { asksFirst } from "../../shared/modes";
+import { isLooser, noLooser } from "../../shared/modes";
 import type { Preferences } from "../../shared/preferences";
 import { DEFAULT_PROVIDER, type Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
@@ -52,12 +52,12 @@ export function createHandoffs(deps: HandoffsDeps) {
     return program;
   }
 
-  /** It begins as the person's new agents do, but asks first where the author may not edit alone either. */
-  function modeAfter({ id }: Author, program: AgentProvider): string | undefined {
+  /** It begins as the person's new agents do, but goes no further by itself than the author may. */
+  function modeAfter({ id }: Author, program: AgentProvider): string {
     const mode = agents.modeOf(id);
-    if (mode && asksFirst(mode, "edits")) return program.autonomy.ask;
-    const usual = preferences().defaults.permissionMode;
-    return program.hireModes.some(({ value }) => value === usual) ? usual : undefined;
+    const { permissionMode } = preferences().defaults;
+    const usual = program.hireModes.some(({ value }) => value === permissionMode) ? permissionMode : "";
+    return mode && isLooser(usual || program.autonomy.full, mode) ? noLooser(mode, program.autonomy) : usual;
   }
 
   /** A new agent in the author's project; one that carries on begins where the author stopped, and lands where they would. */

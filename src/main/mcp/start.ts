@@ -9,21 +9,14 @@ import { claudeRules, createToolPolicy } from "./toolPolicy";
 
 /** What agents may use of their programs' tools and of MCP servers, and what they used. */
 export function startMcp(app: With<"accounts" | "environment" | "records" | "services" | "projects">): void {
-  const { home, prefs, dispatch, quit, accounts, environment, records, services, projects } = app;
+  const { home, dispatch, quit, accounts, environment, records, services, projects } = app;
   const policy = createToolPolicy(join(home, "tool-policy.json"));
   const log = createToolLog(join(home, "tool-calls.jsonl"));
   void log.prune().catch((error) => console.error("tool calls:", error));
 
   const servers = createServers({
     userHome: userHome(),
-    claudeFolders: () => [
-      join(userHome(), ".claude"),
-      ...prefs
-        .get()
-        .accounts.flatMap(({ id, provider }) =>
-          provider === DEFAULT_PROVIDER ? (accounts.dirOf(provider, id) ?? []) : [],
-        ),
-    ],
+    claudeFolders: () => accounts.folders().map(({ dir }) => dir),
     projects: projects.all,
   });
 

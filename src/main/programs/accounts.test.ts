@@ -78,6 +78,10 @@ test("a new account has a folder of its own that links what is shared, never the
   const made = folder("work-work-work-work-work");
   expect(readlinkSync(join(made, "skills"))).toBe(join(dir, "user", ".claude", "skills"));
   expect(["CLAUDE.md", "login.json"].filter((name) => existsSync(join(made, name)))).toEqual([]);
+  // What the person writes for all their agents later holds there, too.
+  writeFileSync(join(dir, "user", ".claude", "CLAUDE.md"), "Be kind.");
+  accounts.envFor("claude", made);
+  expect(readFileSync(join(made, "CLAUDE.md"), "utf8")).toBe("Be kind.");
   // One that somebody deleted is made anew before the program makes a bare one.
   rmSync(made, { recursive: true });
   expect(accounts.envFor("claude", made)).toEqual({ CONFIG: made });

@@ -120,6 +120,12 @@ export function createAccounts(deps: AccountsDeps) {
     assign,
     check,
 
+    /** A program's logins with their config folders, its own first. */
+    folders: (providerId = DEFAULT_PROVIDER as string) =>
+      everyLogin()
+        .filter(({ of }) => of.id === providerId)
+        .map(({ of, account }) => ({ ...account, dir: dirOf(of.id, account.id) ?? of.accounts.ownHome() })),
+
     /** Refuses a login on which nobody can work. Many may ask at once, of the same one. */
     async checkSignIn(providerId: string | undefined, id: string): Promise<void> {
       check(providerId, id);
@@ -254,14 +260,19 @@ function accountId(name: string, isTaken: (id: string) => boolean): string {
   }
 }
 
-/** Makes an account's folder and links what it has in common with the program's own. What is there already stays. */
-function prepareAccount(folder: string, { ownHome, shared, firstFiles }: AccountSupport): void {
+/** Makes an account's folder. What is there already stays. */
+function prepareAccount(folder: string, program: AccountSupport): void {
   mkdirSync(folder, { recursive: true });
-  for (const [name, text] of Object.entries(firstFiles())) {
+  for (const [name, text] of Object.entries(program.firstFiles())) {
     const file = join(folder, name);
     if (isThere(file)) attempt(() => addAnswers(file, text));
     else writeWhole(file, text, PRIVATE);
   }
+  linkShared(folder, program);
+}
+
+/** Links what an account has in common with the program's own login, where that came about later, too. */
+function linkShared(folder: string, { ownHome, shared }: AccountSupport): void {
   for (const name of shared) {
     const own = join(ownHome(), name);
     const link = join(folder, name);
@@ -285,6 +296,7 @@ function addAnswers(file: string, text: string): void {
 /** The program makes a lost folder itself, but then asks its first-run questions of every agent there. */
 function mendFolder(folder: string, program: AccountSupport): void {
   if (!existsSync(folder) || program.lacksAnswers(folder)) attempt(() => prepareAccount(folder, program));
+  else linkShared(folder, program);
 }
 
 /** For what the program can do without. */

@@ -10,7 +10,7 @@ let roles: Roles;
 beforeEach(() => {
   dir = mkdtempSync(join(tmpdir(), "roles-"));
   for (const folder of ["project", "home"]) mkdirSync(join(dir, folder, ".claude", "agents"), { recursive: true });
-  roles = createRoles({ file: join(dir, "roles.json"), userHome: () => join(dir, "home"), models: ["opus"] });
+  roles = createRoles({ file: join(dir, "roles.json"), ownHome: () => join(dir, "home", ".claude"), models: ["opus"] });
 });
 afterEach(() => rmSync(dir, { recursive: true, force: true }));
 

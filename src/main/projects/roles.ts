@@ -14,14 +14,15 @@ const MAX_INSTRUCTIONS = 6000;
 
 interface RolesDeps {
   file: string;
-  userHome(): string;
+  /** The config folder of the person's own login. */
+  ownHome(): string;
   /** The model names a definition file may ask for. */
   models: readonly string[];
 }
 
 export type Roles = ReturnType<typeof createRoles>;
 
-export function createRoles({ file, userHome, models }: RolesDeps) {
+export function createRoles({ file, ownHome, models }: RolesDeps) {
   const saved = () => readClean(file, rolesIn);
   return {
     list: async (folder?: string) => [
@@ -29,7 +30,7 @@ export function createRoles({ file, userHome, models }: RolesDeps) {
       ...(folder && isFolder(folder)
         ? [
             ...(await readAgents(definitions(folder), "project", models)),
-            ...(await readAgents(definitions(userHome()), "your", models)),
+            ...(await readAgents(join(ownHome(), "agents"), "your", models)),
           ]
         : []),
       ...saved(),

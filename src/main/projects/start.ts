@@ -1,6 +1,5 @@
 import { join } from "node:path";
 import type { Agents } from "../agents";
-import { userHome } from "../app/home";
 import type { Frame } from "../app/start";
 import { repoFolders } from "../git/repoFolders";
 import { isGitRepo } from "../git/repository";
@@ -15,6 +14,7 @@ type Needs = Pick<With<"records" | "environment">, "home" | "records" | "environ
 
 /** The projects, who works in them under which name, and the roles that agents are hired in. */
 export function startProjects({ home, records, environment }: Needs) {
+  const program = providerById(undefined);
   const identity = createIdentity(join(home, "identity.json"));
   return {
     identity,
@@ -22,8 +22,8 @@ export function startProjects({ home, records, environment }: Needs) {
     tokens: environment.whole().then(identity.refreshTokens),
     roles: createRoles({
       file: join(home, "roles.json"),
-      userHome,
-      models: providerById(undefined).models.map(({ value }) => value),
+      ownHome: program.accounts.ownHome,
+      models: program.models.map(({ value }) => value),
     }),
     projects: createProjects({
       file: join(home, "workspaces.json"),

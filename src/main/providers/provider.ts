@@ -37,7 +37,7 @@ export interface AgentProvider extends ProgramTraits {
   countsRequests: boolean;
   /** How an agent is launched that only reads: its permission mode, and the tools it is denied. */
   reading: { mode: string; deny: string[] };
-  commands: { list(folder: string, home: string): Promise<SlashCommand[]> };
+  commands: { list(folder: string, login: string): Promise<SlashCommand[]> };
   tools: ToolManager;
   events: { start(options: EventOptions): Promise<EventHandle> };
   env(environment: Environment): Environment;
@@ -176,6 +176,8 @@ export interface TranscriptReader {
   messagesSince(agent: AgentRecord, since: ConversationPoint): Promise<string[]>;
   /** The conversation's file, or where that is expected to begin. */
   file(agent: AgentRecord): string;
+  /** Its program doesn't delete the conversation, however long the agent sleeps. */
+  keepYoung(agent: AgentRecord): Promise<void>;
   /** How long the conversation's file is. */
   length(agent: AgentRecord): number;
   /** The program reported where it writes the agent's conversation. */
@@ -249,6 +251,8 @@ export interface ScreenReader {
   /** The input box is the last thing drawn and nothing is in its way: typing reaches it. */
   inputReady(screen: Screen): boolean;
   looksWorking(screen: Screen): boolean;
+  /** The person's hooks run for a message: the program reports no other one before they are done. */
+  checksPrompt(screen: Screen): boolean;
   /** What the model's service answered, while the program tries again. */
   retrying(screen: Screen): string | undefined;
   /** A menu or a panel is open, which would take or swallow typed text. */
@@ -264,6 +268,7 @@ export interface ScreenReader {
   answerPlan(io: ScreenIo, want: number, words: string): Promise<boolean>;
   /** The program's question menu, or null. */
   parseAsk(screen: Screen): object | null;
+  showsQuestion(question: AskQuestion): (screen: Screen) => boolean;
   driveAnswers(io: ScreenIo, questions: AskQuestion[], answers: QuestionAnswer[]): Promise<boolean>;
   readMode(screen: Screen): string | null;
   setMode(io: ScreenIo, mode: string): Promise<boolean>;
@@ -351,6 +356,8 @@ export interface PrepareInput {
 
 export interface LaunchFiles {
   settingsFile: string;
+  /** What it wouldn't find by itself and is told at its start. */
+  opening: string;
   mcpFile?: string;
   env: Record<string, string>;
 }

@@ -1,4 +1,3 @@
-import { homedir } from "node:os";
 import type { Handlers } from "../../bridge/table";
 import type { AgentRecord } from "../../shared/agents";
 import { providerOf } from "./registry";
@@ -8,7 +7,9 @@ export function commandRequests(agentOf: (id: string) => AgentRecord | undefined
   return {
     "list-commands": async (_asker, id) => {
       const agent = agentOf(id);
-      return agent ? providerOf(agent).commands.list(agent.cwd, homedir()) : [];
+      if (!agent) return [];
+      const { commands, accounts } = providerOf(agent);
+      return commands.list(agent.cwd, agent.configDir ?? accounts.ownHome());
     },
   };
 }

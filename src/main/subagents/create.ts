@@ -1,5 +1,6 @@
 // How a subagent is made: on which program, in which folder, and how freely it may work there.
 import type { AgentRecord } from "../../shared/agents";
+import { noLooser } from "../../shared/modes";
 import type { Detection } from "../../shared/providers";
 import { Refusal } from "../../shared/refusal";
 import type { SpawnRequest } from "../../shared/subagents";
@@ -69,5 +70,6 @@ export function subagentMode(
 ): string {
   // Two that write in one folder would spoil each other's work.
   if (!ownBranch) return autonomy.plan;
-  return parentMode !== undefined && parentMode === parentProgram?.autonomy.full ? autonomy.full : autonomy.edit;
+  if (parentMode === undefined) return autonomy.edit;
+  return parentMode === parentProgram?.autonomy.full ? autonomy.full : noLooser(parentMode, autonomy);
 }

@@ -7,6 +7,7 @@ import { changeTodo, findTodo, without } from "../../shared/todos/find";
 
 /** The person. */
 export const YOU: Actor = { kind: "human", name: "you" };
+export const isYou = ({ kind, name }: Actor): boolean => kind === YOU.kind && name === YOU.name;
 /** What neither the person nor an agent did. */
 export const APP: Actor = { kind: "human", name: "app" };
 

@@ -4,6 +4,7 @@ import type { MessageLink, Todo, TodoBoard } from "../../shared/todos/board";
 import { changeTodo } from "../../shared/todos/find";
 import { attachWork, knowledgeLine, type TaskWork, workedSince } from "../../shared/todos/progress";
 import { removeTodo } from "../../shared/todos/tasks";
+import { isYou } from "./actors";
 import type { Boards } from "./boards";
 import type { Messages } from "./messages";
 
@@ -27,8 +28,9 @@ export type Finished = ReturnType<typeof createFinished>;
 
 const find = ({ todos }: TodoBoard, id: string): Todo | undefined => todos.find((todo) => todo.id === id);
 const isEmpty = ({ commits, files }: TaskWork): boolean => commits.length === 0 && files.length === 0;
-/** Nobody said that it was done, nor gave it a name: it may have been a question. */
-const isUnclaimed = ({ auto, closedAtTurnEnd, named }: Todo): boolean => !!auto && !!closedAtTurnEnd && !named;
+/** Nobody said that it was done, gave it a name or, as the person, did anything to it: it may have been a question. */
+const isUnclaimed = ({ auto, closedAtTurnEnd, named, history }: Todo): boolean =>
+  !!auto && !!closedAtTurnEnd && !named && !history.some(({ by, what }) => isYou(by) && what !== "created");
 /** How an earlier turn did it is known. */
 const hasWork = ({ doneHow, doneFiles, doneCommits }: Todo): boolean => !!(doneHow || doneFiles || doneCommits);
 

@@ -3,7 +3,7 @@
 import type { Todo, TodoBoard } from "../../shared/todos/board";
 import { areaLists, listIfAllowed, resolveList } from "../../shared/todos/lists";
 import { updateTodo } from "../../shared/todos/tasks";
-import { APP, YOU } from "./actors";
+import { APP, isYou } from "./actors";
 import { areaOfFiles } from "./areas";
 import type { Boards } from "./boards";
 import { type Naming, parseTidy, tidyPrompt } from "./model/askNames";
@@ -44,8 +44,7 @@ export function createNaming({ boards, ask, maxLists }: NamingDeps) {
   /** The list for a finished request; undefined where it stays. */
   function listOf(board: TodoBoard, { history, doneFiles = [] }: Todo, named?: string): string | undefined {
     // The person knows better.
-    if (history.some(({ what, by }) => what === "moved" && by.kind === YOU.kind && by.name === YOU.name))
-      return undefined;
+    if (history.some(({ what, by }) => what === "moved" && isYou(by))) return undefined;
     const area = areaOfFiles(doneFiles);
     if (area) {
       const list = resolveList(board.lists, area);

@@ -57,13 +57,13 @@ test("what another window or an editor wrote into the pad meanwhile stays", asyn
   expect(await setPad("p", "", await pad("p"))).toBe("");
 });
 
-test("a title that is too long stays whole in the notes, and a pad keeps 100,000 characters", async () => {
+test("however long a title or a pad is, nothing of it gets lost", async () => {
   const { pad, setPad, padToTasks } = createPads(start());
   const long = "word ".repeat(60).trim();
   await setPad("p", `- ${long}\n  more`);
   expect((await padToTasks("p"))[0]).toMatchObject({ title: long.slice(0, 200), notes: `${long}\nmore` });
-  await setPad("p", "x".repeat(100_001));
-  expect(await pad("p")).toHaveLength(100_000);
+  await setPad("p", "x".repeat(1_000_000));
+  expect(await pad("p")).toHaveLength(1_000_000);
 });
 
 test("an app that ended between the board and the pad neither doubles nor loses a task", async () => {

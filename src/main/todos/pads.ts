@@ -11,8 +11,6 @@ import { setAside } from "../base/kept";
 import { YOU } from "./actors";
 import type { Boards } from "./boards";
 
-const PAD_MAX = 100_000;
-
 /** The last time that a pad was made into tasks. */
 interface PadUndo {
   before: string;
@@ -88,8 +86,7 @@ export function createPads({ board, change, beside }: Pick<Boards, "board" | "ch
     /** `before` is the pad that the change was made from. Gives it as it is now. */
     async setPad(folder: string, text: string, before?: string): Promise<string> {
       await settle(folder);
-      const all = before === undefined ? text : withOthersRows(text, before, read(folder));
-      const pad = all.slice(0, PAD_MAX);
+      const pad = before === undefined ? text : withOthersRows(text, before, read(folder));
       writeKept(padOf(folder), pad);
       return pad;
     },

@@ -6,8 +6,6 @@ import type { Boards } from "./boards";
 import type { Pads } from "./pads";
 import type { PersonsTodos } from "./person";
 
-const BULK_MAX = 500;
-
 interface TodoRequestsDeps {
   boards: Pick<Boards, "answer">;
   person: PersonsTodos;
@@ -32,8 +30,7 @@ export function todoRequests({ boards, person, pads, sweep }: TodoRequestsDeps):
       person.moveByPerson(String(folder), String(id), String(list), Number(index) || 0),
     "todos:bulk": (_, folder, ids, op) => {
       const edit = bulkOp(op);
-      const some = Array.isArray(ids) ? ids.slice(0, BULK_MAX).map(String) : [];
-      return edit ? person.bulkByPerson(String(folder), some, edit) : 0;
+      return edit ? person.bulkByPerson(String(folder), textsIn(ids) ?? [], edit) : 0;
     },
     "todos:add-label": (_, folder, name, color) => person.addLabelByPerson(folder, name, color),
     "todos:rename-label": (_, folder, from, to) => person.renameLabelByPerson(folder, from, to),

@@ -106,16 +106,17 @@ test("a task points to the turn's last reply, though that is read only after the
   );
 });
 
-test("an answered question leaves no task, but one that somebody named, or whose work is known, stays", async () => {
+test("an answered question leaves no task, but one that the person wrote in, or whose work is known, stays", async () => {
   const todos = testTodos();
-  for (const title of ["answered", "named", "worked"]) await todos.trackRequest("rue", ASKED, { title });
+  for (const title of ["answered", "named", "worked", "noted"]) await todos.trackRequest("rue", ASKED, { title });
   await todos.updateByPerson(FOLDER, "2", { title: "Mine" });
+  await todos.updateByPerson(FOLDER, "4", { notes: "Ask Mary first" });
   await todos.doneByAgent("rue", "3", "", { how: "By hand" });
   await todos.reopenByPerson(FOLDER, "3");
   await todos.claimByAgent("rue", "3");
   await todos.turnEnded("rue", { interrupted: false });
   await todos.finished.settled();
-  expect(await todos.tasks()).toBe("2 done turn, 3 done turn");
+  expect(await todos.tasks()).toBe("2 done turn, 3 done turn, 4 done turn");
 });
 
 test("after a start it waits until the runs have been read: a long log takes its time", async () => {

@@ -8,9 +8,6 @@ import type { FollowUp } from "./followUp";
 import type { Parts } from "./parts";
 import type { PersonAnswers } from "./personAnswers";
 
-/** The most findings that one answer is about. */
-const ANSWERED_MAX = 20;
-
 interface AuditRequestsDeps extends Pick<Parts, "workflows" | "byId"> {
   answers: PersonAnswers;
   startAudit: FollowUp["startAudit"];
@@ -51,4 +48,4 @@ export function auditRequests({ workflows, answers, byId, startAudit }: AuditReq
 }
 
 const positions = (which: unknown): number[] =>
-  (Array.isArray(which) ? which : []).filter((at) => Number.isInteger(at) && at >= 0).slice(0, ANSWERED_MAX);
+  (Array.isArray(which) ? which : []).filter((at) => Number.isInteger(at) && at >= 0);

@@ -94,7 +94,8 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
       const had = core.runWith(sha);
       const before = had === undefined ? undefined : core.byId(had);
       if (had !== undefined && !before?.above?.includes(agentId)) return;
-      add(agentId, { sha, subject, at, ...more });
+      // Another computer's clock may be ahead of this one, and so may this one's have been.
+      add(agentId, { sha, subject, at: Math.min(at, deps.now()), ...more });
       const isLeft = before?.rounds.some(({ commits }) => commits.some((commit) => core.runWith(commit.sha) === had));
       if (before?.auto && !isLeft) append({ k: "drop", t: deps.now(), run: before.id });
     },

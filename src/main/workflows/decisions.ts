@@ -12,8 +12,12 @@ import type { StepReports } from "./reports";
 export function createDecisions(core: Core, { reopen, nextAfter }: Pick<StepReports, "reopen" | "nextAfter">) {
   const { deps, append, mine, states } = core;
 
-  const logStep = (run: Run, step: string, state: StepLogEntry["state"], more: Partial<StepLogEntry> = {}) =>
-    append({ k: "step", t: deps.now(), run: run.id, round: latestRound(run).n, step, state, ...more });
+  /** Whatever is said now comes after the commits that are known, also when the clock was set back since. */
+  function logStep(run: Run, step: string, state: StepLogEntry["state"], more: Partial<StepLogEntry> = {}): void {
+    const { n: round, commits } = latestRound(run);
+    const t = Math.max(deps.now(), ...commits.map((commit) => commit.t + 1));
+    append({ k: "step", t, run: run.id, round, step, state, ...more });
+  }
 
   /** The agent may have called a task done whose last steps wait for the person. */
   const reopenDone = ({ id, status }: Run) => {

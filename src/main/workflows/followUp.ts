@@ -2,10 +2,11 @@
 // has a model review the branch.
 import type { AgentRecord } from "../../shared/agents";
 import { checkPassed } from "../../shared/workflows/texts";
+import { assertBranch } from "../git/branches";
 import { branchDiff } from "../git/changes";
-import { git } from "../git/git";
 import { createLookup } from "../git/lookup";
-import { branchHead, headCommit, revision } from "../git/repository";
+import { branchHead, headCommit } from "../git/repository";
+import { isMerged } from "../git/unmerged";
 import type { ChecksRun } from "./checks";
 import type { Parts } from "./parts";
 
@@ -60,9 +61,7 @@ export function createFollowUp({ workflows, byId, tell, changed, askForPr }: Fol
       const agent = await worktreeOf(agentId);
       const head = await branchHead(agent.cwd, agent.branch);
       if (!head || !workflows.audits.auditDue(agentId, head)) return;
-      const range = `${await revision(agent.cwd, agent.base)}..${head}`;
-      const ahead = await git(agent.cwd, "rev-list", "--count", range, "--");
-      if (ahead === "0") return;
+      if (await isMerged(agent.cwd, head, await assertBranch(agent.cwd, agent.base))) return;
       const auditable = await workflows.core.deps.canAsk();
       if (workflows.landing.mergeCheck(agentId, head, { auditable })?.audit.state === "not-run")
         await startAudit(agent, head);

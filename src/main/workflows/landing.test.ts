@@ -20,7 +20,10 @@ test("a commit belongs to the task in whose time it was made", () => {
   const at = (minutes: number) => 1_000_000 + minutes * MIN;
   const tasks = () =>
     engine.core.runs().map(({ title, auto, rounds }) => [title, !!auto, rounds.flatMap(({ commits }) => commits)]);
-  const commit = (sha: string, minutes: number) => engine.commits.commit("fox", sha, `Commit ${sha}`, at(minutes));
+  const commit = (sha: string, minutes: number) => {
+    clock.now = Math.max(clock.now, at(minutes));
+    engine.commits.commit("fox", sha, `Commit ${sha}`, at(minutes));
+  };
 
   // Nothing is announced: what is made within ten minutes is one piece of work.
   commit("a1", 1);
@@ -46,6 +49,23 @@ test("a commit belongs to the task in whose time it was made", () => {
       ],
     ],
   ]);
+});
+
+test("the person lets a push whose commits are from a clock that was ahead, and nothing that comes after", () => {
+  const { engine, run, clock } = begun([
+    { id: "build", kind: "work", name: "Build" },
+    { id: "pr", kind: "pr", start: "run" },
+  ]);
+  const hold = (head: string) => engine.landing.landingHold("fox", head);
+  engine.commits.commit("fox", "a1", "From elsewhere", clock.now + 60 * MIN);
+  engine.reports.stepDone("fox", "build");
+  engine.decisions.approveStep(run, "pr", "approved");
+  expect(hold("a1")).toBeNull();
+  engine.commits.commit("fox", "a2", "More", clock.now + 60 * MIN);
+  expect(hold("a2")).toEqual(['"Pull request" has not been approved.']);
+  clock.now -= 60 * MIN;
+  engine.decisions.approveStep(run, "pr", "approved");
+  expect(hold("a2")).toBeNull();
 });
 
 test("a push waits for the person's Run, and ends the task when nothing comes after it", () => {

@@ -331,7 +331,7 @@ export function createLanding(
     /** What the person wrote when they let that task's push go; undefined while they haven't. */
     pushWord: (agentId: string, head?: string) => wordOn(pushedWith(agentId, head)),
     /** The same when the latest task has nothing to push but what is out already, or another's. */
-    emptyPush(agentId: string, head: string): string | undefined {
+    emptyPush(agentId: string, head: string | null): string | undefined {
       const [run] = mine(agentId);
       return run && (run.landed?.head === head || ownCommits(run) === 0) ? wordOn(run) : undefined;
     },

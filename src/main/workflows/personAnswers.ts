@@ -9,8 +9,6 @@ import { runOf, stepOf } from "./core";
 import type { Parts } from "./parts";
 import type { PlanDecision } from "./plans";
 
-const ANSWERS_MAX = 20;
-
 export type PersonAnswersDeps = Pick<Parts, "workflows" | "held" | "push" | "askForPr" | "wake">;
 
 export type PersonAnswers = ReturnType<typeof createPersonAnswers>;
@@ -27,7 +25,7 @@ export function createPersonAnswers({ workflows, held, push, askForPr, wake }: P
       state: Exclude<RunPlan["state"], "submitted">,
       { note, answers, ...read }: PlanDecision = {},
     ): string {
-      const word = { note: note?.slice(0, texts.NOTE_MAX), answers: answers?.slice(0, ANSWERS_MAX) };
+      const word = { note: note?.slice(0, texts.NOTE_MAX), answers };
       plans.decide(runId, state, { ...word, ...read });
       const next = nextOf(runId);
       return texts.planReply(state, { ...word, ...(next?.start && { toRun: next.name }) });

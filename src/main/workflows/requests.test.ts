@@ -19,46 +19,51 @@ function office(...steps: Parameters<typeof flow>[0]) {
   const approved: string[] = [];
   /** Those that only git knows yet. */
   const commits: string[] = [];
-  let end = () => {};
+  const skips = new Map();
   const held = createHeldMerges(undefined, engine.core.deps.now);
   const push = (channel: string, ...args: unknown[]) => {
     if (channel === "receipt") told.push(`${channel}: ${args[1]}`);
   };
-  const ask = runRequests({
-    workflows: engine,
-    answers: testAnswers(engine, { held, push, askForPr: async (id) => void approved.push(id) }),
-    summary: createSummary({ core: engine.core, spending: async () => spending }),
-    push,
-    tell: (_, note) => void told.push(note),
-    wake: () => {},
-    hint: (id) => (engine.decisions.refusedFor(id) || held.of(id) ? " (or by phone)" : ""),
-    attachCommits: async () => {
-      for (const sha of commits.splice(0)) engine.commits.commit("ann", sha, sha);
-    },
-    onEnd: (stop) => {
-      end = stop;
-    },
-  });
+  const start = () =>
+    runRequests({
+      workflows: engine,
+      answers: testAnswers(engine, { held, push, askForPr: async (id) => void approved.push(id) }),
+      summary: createSummary({ core: engine.core, spending: async () => spending }),
+      push,
+      tell: (_, note) => void told.push(note),
+      wake: () => {},
+      hint: (id) => (engine.decisions.refusedFor(id) || held.of(id) ? " (or by phone)" : ""),
+      attachCommits: async () => {
+        for (const sha of commits.splice(0)) engine.commits.commit("ann", sha, sha);
+      },
+      skips,
+    });
   return {
     engine,
-    ask,
+    ask: start(),
+    /** The app is killed and started again. */
+    async restart() {
+      vi.clearAllTimers();
+      start();
+      await engine.core.ready;
+    },
     told,
     held,
     spending,
     approved,
     commits,
-    end: () => end(),
     id: engine.tasks.begin("ann", "Door"),
   };
 }
 
-test("steps skipped in a row are told in one note; when they were the last, the task is over", () => {
-  const { engine, ask, told, end, id } = office(
+test("steps skipped in a row are told in one note, also by the next start; when they were the last, the task is over", async () => {
+  const { engine, ask, told, restart, id } = office(
     work("build"),
     work("test", { optional: true }),
     work("push", { start: "run" }),
     work("end", { optional: true }),
   );
+  await engine.core.ready;
   const skip = (step: string, note?: string) => ask["workflows:skip-step"]?.(window, id, step, note);
   engine.reports.stepDone("ann");
   skip("test", "No need");
@@ -76,7 +81,7 @@ test("steps skipped in a row are told in one note; when they were the last, the 
   const next = engine.tasks.begin("ann", "Window");
   engine.core.append({ k: "reopen", t: engine.core.deps.now(), run: id });
   // The app ends before another one could follow.
-  end();
+  await restart();
   vi.advanceTimersByTime(2_000);
   expect(told).toEqual(['receipt: [Quillmoor] Your step "push" was skipped by the person. Go on with the next step.']);
   expect([engine.core.byId(id)?.status, engine.core.byId(next)?.status]).toEqual(["done", "open"]);

@@ -11,7 +11,7 @@ import { stepOf } from "./core";
 import type { Parts } from "./parts";
 import type { PersonAnswers } from "./personAnswers";
 import type { PlanDecision } from "./plans";
-import { skipHold } from "./skipNotes";
+import { type SkipNotesDeps, skipHold } from "./skipNotes";
 import type { Summary } from "./summary";
 
 interface RunRequestsDeps extends Pick<Parts, "workflows" | "push" | "wake" | "hint"> {
@@ -21,7 +21,8 @@ interface RunRequestsDeps extends Pick<Parts, "workflows" | "push" | "wake" | "h
   tell(agentId: string, note: string, run?: string): void;
   /** Attaches the agent's new commits to its tasks. */
   attachCommits(agentId: string): Promise<void>;
-  onEnd(stop: () => void): void;
+  /** What each agent is still to be told of skipped steps. */
+  skips: SkipNotesDeps["skips"];
 }
 
 export function runRequests(deps: RunRequestsDeps): Handlers {
@@ -42,8 +43,7 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
   /** Its chat shows the words; there is nothing to do for it. */
   const show = (agentId: string, text: string) => push("receipt", agentId, OFFICE_MARK + text, Date.now());
 
-  const { skipped, tellAll } = skipHold({ workflows, call, show });
-  deps.onEnd(tellAll);
+  const skipped = skipHold({ workflows, skips: deps.skips, tell, call, show });
 
   function end(runId: string, why: string, note?: string): void {
     const told = answers.end(runId, why, note);

@@ -1,55 +1,53 @@
 // The person often skips several steps in a row; the agent hears of them in one note.
+import type { AgentRecord } from "../../shared/agents";
 import { openLane } from "../../shared/workflows/lanes";
 import { stepSkipped, stepsSkippedTogether } from "../../shared/workflows/texts";
 import type { Workflows } from "./engine";
+import type { Kept } from "./inRecords";
 
 const MORE_SKIPS_MS = 2_000;
 
-interface Skips {
-  /** The names of the steps, in the order they were skipped. */
-  names: string[];
-  /** What the person wrote with them. */
-  note: string;
-}
-
-interface SkipNotesDeps {
+export interface SkipNotesDeps {
   workflows: Workflows;
-  /** The agent has to go on. */
+  /** The names of the steps in the order they were skipped, and what the person wrote with them. */
+  skips: Kept<NonNullable<AgentRecord["skipped"]>>;
+  tell(runId: string, note: string): void;
+  /** The same, and the agent wakes for it: it has to go on. */
   call(runId: string, note: string): void;
   /** Nothing is left to do for it: its chat only shows the words. */
   show(agentId: string, note: string): void;
 }
 
-export function skipHold({ workflows, call, show }: SkipNotesDeps) {
-  const held = new Map<string, Skips & { timer: NodeJS.Timeout }>();
+export function skipHold({ workflows, skips, tell, call, show }: SkipNotesDeps) {
+  const { core } = workflows;
+  let timer: NodeJS.Timeout | undefined;
 
-  function tell(runId: string): void {
-    const { timer, names, note } = held.get(runId)!;
+  function tellAll(toGoOn = call): void {
     clearTimeout(timer);
-    held.delete(runId);
-    const run = workflows.core.byId(runId);
-    if (!run) return;
-    const next = workflows.core.nextLeft(run);
-    const [name = ""] = names;
-    const text = names.length === 1 ? stepSkipped(name, next, note) : stepsSkippedTogether(names, next, note);
-    if (run.status === "open" && (next || openLane(run, workflows.core.ctx(run)))) call(runId, text);
-    else {
-      workflows.tasks.finish(runId);
-      show(run.agent, text);
+    for (const { run: runId, names, note } of [...skips.values()]) {
+      const run = core.byId(runId);
+      if (!run) continue;
+      const next = core.nextLeft(run);
+      const [name = ""] = names;
+      const text = names.length === 1 ? stepSkipped(name, next, note) : stepsSkippedTogether(names, next, note);
+      if (run.status === "open" && (next || openLane(run, core.ctx(run)))) toGoOn(runId, text);
+      else {
+        workflows.tasks.finish(runId);
+        show(run.agent, text);
+      }
+      skips.delete(run.agent);
     }
   }
+  // The app ended before they heard of it. Those that ran then are started again without this.
+  void core.ready.then(() => tellAll(tell));
 
-  return {
-    skipped(runId: string, name: string, note = ""): void {
-      const before = held.get(runId);
-      clearTimeout(before?.timer);
-      held.set(runId, {
-        names: [...(before?.names ?? []), name],
-        note: [before?.note, note].filter(Boolean).join(" · "),
-        timer: setTimeout(() => tell(runId), MORE_SKIPS_MS),
-      });
-    },
-    /** Whatever may follow: the app ends. */
-    tellAll: () => [...held.keys()].forEach(tell),
+  return (runId: string, name: string, note = ""): void => {
+    const { agent } = core.byId(runId)!;
+    if ((skips.get(agent)?.run ?? runId) !== runId) tellAll();
+    const before = skips.get(agent);
+    const words = [before?.note, note].filter(Boolean).join(" · ");
+    skips.set(agent, { run: runId, names: [...(before?.names ?? []), name], note: words });
+    clearTimeout(timer);
+    timer = setTimeout(tellAll, MORE_SKIPS_MS);
   };
 }

@@ -136,7 +136,7 @@ export function startWorkflows(app: Needs) {
       ...{ workflows, answers, push, attachCommits, ...toAgent },
       summary: createSummary({ core: workflows.core, spending: usage.spending }),
       hint: gates.hint,
-      onEnd: quit.onEnd,
+      skips: inRecords(records, "skipped"),
     }),
   );
   dispatch.handle(landingRequests({ workflows, answers, held, push, nudge: goAhead.nudge, ...toAgent }));

@@ -12,7 +12,6 @@ import {
   showTerminal,
   sleep,
   turnPanelTo,
-  wake,
 } from "../state/agentActions";
 import { type AgentActions, useInfoOf } from "../state/agentInfo";
 import { changeAgent, useAgentsHere, useIsPicked, useMode } from "../state/agents";
@@ -139,7 +138,7 @@ export const ChatPane = memo(function ChatPane({ agent, visible, onTerminal }: C
   const ways = useMemo(
     () => ({
       needActions: needActions(id),
-      onWake: () => wake(id),
+      onWake: () => qm.wakeAgent(id),
       onTerminal: onTerminal ?? (builder ? undefined : () => showTerminal(id)),
     }),
     [id, builder, onTerminal],

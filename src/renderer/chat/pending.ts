@@ -1,7 +1,7 @@
 // Which of the person's messages the conversation doesn't show yet.
 
 import type { QueueItem } from "../../shared/chat";
-import { asHappened, changeQueue } from "../../shared/queue";
+import { asHappened, changeQueue, isClear } from "../../shared/queue";
 import { isOffices } from "../../shared/workflows/workflowMessage";
 import { norm, wordsOf } from "./messageWords";
 import type { PageItem, PendingSend, UserRow } from "./row";
@@ -30,7 +30,7 @@ function saidIn(item: PageItem): Said | undefined {
   if (item.kind === "shell") return { at, left: `!${norm(item.command)}`, joins: false };
   if (item.kind === "command") return { at, left: norm(`${item.name} ${item.args}`), joins: false };
   if (item.kind === "image") return { at, left: "", joins: false, picture: true };
-  const unknown = item.kind === "note" && /^Unknown command: (\S+)/.exec(item.text)?.[1];
+  const unknown = item.kind === "note" && /^Unknown command: (\S+?)\.?(?:\s|$)/.exec(item.text)?.[1];
   if (unknown) return { at, left: unknown, joins: false, unknown: true };
   return undefined;
 }
@@ -96,7 +96,7 @@ export function withoutTaken(sent: readonly PendingSend[], items: readonly PageI
 
 /** The sends that a new conversation still has to bring: what the old one had said by its end is gone with it. */
 export function stillToCome(old: readonly PageItem[], sent: readonly PendingSend[]): PendingSend[] {
-  const cleared = sent.findLastIndex(({ text }) => /^\/clear$/i.test(text));
+  const cleared = sent.findLastIndex(({ text }) => isClear(text));
   return unsaid(old, sent.slice(cleared + 1));
 }
 

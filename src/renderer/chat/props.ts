@@ -29,7 +29,8 @@ export interface ChatViewProps {
   actions: AgentActions;
   /** What the window puts among the conversation: the hand-offs that it sent, and what other folders add. */
   own?: readonly PageItem[];
-  onWake(): void;
+  /** Fails with the refusal. */
+  onWake(): Promise<unknown>;
   /** Missing for an agent whose terminal nobody can open. */
   onTerminal?(): void;
 }

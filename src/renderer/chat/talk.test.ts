@@ -101,11 +101,16 @@ test("what somebody reads stays, however much is said meanwhile", async () => {
 });
 
 describe("a message", () => {
-  test("waits no longer once the program said that it doesn't know the command", async () => {
-    await talk.send("/deplyo now", true);
-    talk.onItems("s", [{ kind: "note", id: "2", at: Date.now(), text: "Unknown command: /deplyo", event: "command" }]);
-    expect(said()).toEqual(["hello"]);
-  });
+  test.each(["/deplyo", "/deplyo. Did you mean /deploy?"])(
+    "waits no longer once it was an unknown %s",
+    async (name) => {
+      await talk.send("/deplyo now", true);
+      talk.onItems("s", [
+        { kind: "note", id: "2", at: Date.now(), text: `Unknown command: ${name}`, event: "command" },
+      ]);
+      expect(said()).toEqual(["hello"]);
+    },
+  );
 
   test("shows at once, and once when it is saved", async () => {
     const sending = talk.send("go on", false);

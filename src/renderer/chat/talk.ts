@@ -6,7 +6,7 @@ import type { Qm } from "../../bridge/qm";
 import type { ChatItem, ChatSnapshot } from "../../shared/chat";
 import type { BtwOverlay, PrefillReason } from "../../shared/events";
 import { withoutSigns } from "../../shared/pasted";
-import { isCommand } from "../../shared/queue";
+import { isClear, isCommand } from "../../shared/queue";
 import { norm, wordsOf } from "./messageWords";
 import { EARLIER_MS, stillToCome, unsaid, withoutTaken } from "./pending";
 import type { PendingSend, UserRow } from "./row";
@@ -266,7 +266,7 @@ export function createTalk(agentId: string, qm: Requests) {
       lastAt = at;
       const pending: PendingSend = { id: `pending-${at}`, text: text.trim(), at, queued };
       const aside = /^\/btw\s+/i.exec(text)?.[0];
-      const clears = !queued && /^\/clear$/i.test(pending.text);
+      const clears = !queued && isClear(pending.text);
       // Its turn may be over, of which this page hears a moment later: this one begins the next, and can be stopped.
       const isEager = queued ? !isCommand(text) : !text.startsWith("/");
       set(({ sent, items, eagerAt, btw }) => ({

@@ -5,14 +5,11 @@ import { isCommand, together } from "../../shared/queue";
 import type { ComingBack, Unsent } from "../../shared/unsent";
 import { unspaced } from "../../shared/words";
 import { onHalfMade } from "../prompts/useHalfMade";
+import { keepTyped } from "../ui/keepTyped";
 import { qm } from "../ui/qm";
 import { type Box, isEmpty, messageOf, type Parts } from "./composer/box";
 
-/** So little of what was typed may be lost. */
-const KEEP_MS = 500;
-
 const leaving = new Map<string, Unsent["leaving"]>();
-const timers = new Map<string, ReturnType<typeof setTimeout>>();
 /** Until the page has what was kept, nothing takes its place. */
 let recalled = Promise.resolve();
 
@@ -37,11 +34,9 @@ const lasting = (parts: Parts): Parts & { text: string } => ({
   attachments: parts.attachments.map(({ preview: _, ...attachment }) => attachment),
 });
 
-/** Settles when the main process is told. */
-function keepNow(agentId: string, box: Box): Promise<void> {
-  clearTimeout(timers.get(agentId));
-  timers.delete(agentId);
-  const keep = () => {
+/** Settles when the main process is told, or will be as soon as there is time. */
+function keep(agentId: string, box: Box, atOnce = false): Promise<void> {
+  const tell = () => {
     const own = box.parts();
     const more = besides(agentId);
     keptBesides.set(agentId, more);
@@ -51,32 +46,17 @@ function keepNow(agentId: string, box: Box): Promise<void> {
       leaving: leaving.get(agentId) ?? [],
     });
   };
-  return recalled.then(keep);
-}
-
-function keepSoon(agentId: string, box: Box): void {
-  if (timers.has(agentId)) return;
-  timers.set(
-    agentId,
-    setTimeout(() => void keepNow(agentId, box), KEEP_MS),
-  );
+  return recalled.then(() => keepTyped(`message ${agentId}`, tell, atOnce));
 }
 
 /** Keeps whatever will stand in that box. */
 export function keepBox(agentId: string, box: Box): void {
   box.state.subscribe((now, before) => {
     if (now.text === before.text && now.quotes === before.quotes && now.attachments === before.attachments) return;
-    keepSoon(agentId, box);
+    void keep(agentId, box);
   });
   onHalfMade(() => {
-    const more = besides(agentId);
-    if (more === (keptBesides.get(agentId) ?? "")) return;
-    // What was answered must not come back as a draft.
-    if (more) keepSoon(agentId, box);
-    else void keepNow(agentId, box);
-  });
-  addEventListener("pagehide", () => {
-    if (timers.has(agentId)) void keepNow(agentId, box);
+    if (besides(agentId) !== (keptBesides.get(agentId) ?? "")) void keep(agentId, box);
   });
 }
 
@@ -91,13 +71,13 @@ export async function keepWhile(
   const its = { parts: lasting(parts), text: messageOf(parts), at };
   leaving.set(agentId, [...(leaving.get(agentId) ?? []), its]);
   // A window that closes now must not leave it as a draft, to be sent twice.
-  void keepNow(agentId, box);
+  void keep(agentId, box, true);
   await sending;
   leaving.set(
     agentId,
     leaving.get(agentId)!.filter((one) => one !== its),
   );
-  void keepNow(agentId, box);
+  void keep(agentId, box, true);
 }
 
 /** So long after it was typed a message may be in the program's box alone, and not in its conversation. */
@@ -111,7 +91,7 @@ export const isRecorded = (parts: Parts): Promise<void> =>
 export async function keepBack(agentId: string, box: Box, { id, text: words }: ComingBack): Promise<void> {
   const isBack = ({ text }: Unsent["leaving"][number]) => unspaced(words).includes(unspaced(text));
   leaving.set(agentId, leaving.get(agentId)?.filter((one) => !isBack(one)) ?? []);
-  await keepNow(agentId, box);
+  await keep(agentId, box, true);
   qm.isBack(id);
 }
 

@@ -15,6 +15,7 @@ import { showPanel } from "../state/layout";
 import { type Need, needWords } from "../state/needs";
 import { useActivity, useWorld } from "../state/world";
 import { CommandText } from "../ui/CommandText";
+import { withKeyboard } from "../ui/keyboard";
 import { lookUp } from "../ui/lookUp";
 import { qm } from "../ui/qm";
 import "./overview.css";
@@ -124,12 +125,14 @@ export function Overview() {
   const agents = useAgentsHere();
   const lines = useLines(agents.map(({ id }) => id).join());
   return (
-    <ul className="overview" aria-label="All agents">
-      {agents.map((agent) => (
-        <li key={agent.id}>
-          <Glance agent={agent} lines={lines[agent.id]} />
-        </li>
-      ))}
-    </ul>
+    <nav ref={withKeyboard} className="stack tall">
+      <ul className="overview" aria-label="All agents">
+        {agents.map((agent) => (
+          <li key={agent.id}>
+            <Glance agent={agent} lines={lines[agent.id]} />
+          </li>
+        ))}
+      </ul>
+    </nav>
   );
 }

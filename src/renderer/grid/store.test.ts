@@ -17,7 +17,10 @@ let stop = () => {};
 
 const agent = (id: string, repoPath = "/a") => ({ id, name: id, repoPath }) as ListedAgent;
 const show = (active: string) => setWorkspaces({ active, items: [] });
-vi.mock("../ui/keyboard", () => ({ holdKeys: () => ({ name() {}, end() {} }), open() {} }));
+vi.mock("../ui/keyboard", () => ({
+  holdKeys: () => ({ name() {}, end() {}, until: (answer: unknown) => answer }),
+  open() {},
+}));
 
 const kept = () => JSON.parse(memory.get("qm.gridByFolder") ?? "{}");
 /** Another window changed the project's grid. */

@@ -102,10 +102,7 @@ export function addShell(put: (root: Tree, id: string) => Tree): Promise<void> {
     const folder = folderNow();
     if (!folder) return;
     const typed = keyboard.holdKeys();
-    const id = await qm.openShell(folder).catch((error) => {
-      typed.end();
-      throw error;
-    });
+    const id = await typed.until(qm.openShell(folder));
     // The project changed meanwhile, or the overview came.
     if (folderNow() !== folder || !slotNow().layout) {
       typed.end();

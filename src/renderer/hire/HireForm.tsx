@@ -17,6 +17,7 @@ import { OptionCards } from "../ui/OptionCards";
 import { qm } from "../ui/qm";
 import { programColor } from "../ui/Swatch";
 import { toast } from "../ui/toasts";
+import { keepWriting, recallWriting } from "../ui/writing";
 import { LeftoverNotice } from "./LeftoverNotice";
 import { PlaybookNote } from "./PlaybookNote";
 import { applyRole, chosen, chosenAccount, EFFORTS, type Fields, listed, modelsOf, optionsOf } from "./rules";
@@ -60,12 +61,13 @@ function useBranches(folder: string): RepoBranches {
 }
 
 /** What the person wrote into a form that went by Esc, or by a click beside it. */
-let unfinished: { folder: string; fields: Fields } | undefined;
+const UNFINISHED = "qm.hire";
 
 /** Everything that an agent can be hired with. */
 export function HireForm(props: HireFormProps) {
   const { folder, providers, unready, onSetUp, roles, defaults, roleModels, own, onHire, onCancel, onSaveRole } = props;
   const [fields, setFields] = useState<Fields>(() => {
+    const unfinished = recallWriting<{ folder: string; fields: Fields }>(UNFINISHED);
     const own = { model: defaults.model, effort: "", mode: defaults.permissionMode, chrome: false, remote: false };
     return {
       ...own,
@@ -73,6 +75,7 @@ export function HireForm(props: HireFormProps) {
       role: "",
       provider: props.defaultProvider,
       name: "",
+      hint: "",
       budget: "",
       instructions: "",
       brought: "",
@@ -114,7 +117,7 @@ export function HireForm(props: HireFormProps) {
   const options = optionsOf({ ...fields, model }, program, accounts.length ? account : undefined, role);
   useEffect(() => {
     const { instructions, brought } = fields;
-    unfinished = instructions.trim() && instructions !== brought ? { folder, fields } : undefined;
+    keepWriting(UNFINISHED, instructions.trim() && instructions !== brought ? { folder, fields } : undefined);
   }, [folder, fields]);
   const base = fields.base || facts.current;
   const ownBranch = !inPlace && !facts.unborn && facts.branches.length > 0;
@@ -124,7 +127,7 @@ export function HireForm(props: HireFormProps) {
     setError("");
     try {
       await onHire(options, name, ownBranch && base !== facts.current ? base : undefined, choice);
-      unfinished = undefined;
+      keepWriting(UNFINISHED, undefined);
     } catch (failure) {
       // Closed meanwhile, the form can't tell.
       if (!form.current) toast(errText(failure));
@@ -338,7 +341,7 @@ export function HireForm(props: HireFormProps) {
         <SaveRole onSave={(title) => onSaveRole(title, options)} />
         <Button
           onClick={() => {
-            unfinished = undefined;
+            keepWriting(UNFINISHED, undefined);
             onCancel();
           }}
         >

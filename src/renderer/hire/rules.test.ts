@@ -22,6 +22,7 @@ const fields: Fields = {
   role: "",
   provider: "claude",
   name: "",
+  hint: "",
   budget: "",
   instructions: "",
   brought: "",
@@ -50,6 +51,11 @@ test("what a role says nothing of stays as the person chose it, also after one t
   const tester = applyRole(explorer, role("Test writer"), [claude], {});
   expect(tester.mode).toBe("acceptEdits");
   // Dropped for a moment, a role still takes its words along.
+  // "scout" went with the explorer, a name of their own stays.
+  expect([tester.name, applyRole({ ...explorer, name: "ann" }, role("Test writer"), [claude], {}).name]).toEqual([
+    role("Test writer").nameHint,
+    "ann",
+  ]);
   const fixer = applyRole(applyRole(tester, undefined, [claude], {}), role("Bug fixer"), [claude], {});
   expect(fixer).toMatchObject(choices);
   expect(fixer.instructions).toBe(`${role("Bug fixer").options.instructions}\n\nMind the tax.`);

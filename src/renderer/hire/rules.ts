@@ -21,6 +21,8 @@ export interface Fields extends Choices {
   role: string;
   provider: string;
   name: string;
+  /** The one that the role suggested which was chosen last; what differs is the person's own. */
+  hint: string;
   /** The person's own choices, which hold again once a role that made others is gone. */
   own: Choices;
   budget: string;
@@ -78,14 +80,16 @@ export function applyRole(
   const pick = choice ? parsePick(choice) : undefined;
   const program = programs.find(({ id }) => id === pick?.provider) ?? programs.find(({ id }) => id === fields.provider);
   const { options } = role;
-  const { own } = fields;
+  const { own, name } = fields;
+  const hint = role.nameHint ?? "";
   const wanted = options.model || pick?.model || own.model;
   const effort = options.effort ?? own.effort;
   return {
     ...fields,
     role: role.id,
     provider: program?.id ?? fields.provider,
-    name: fields.name.trim() ? fields.name : (role.nameHint ?? ""),
+    name: name.trim() && name !== fields.hint ? name : hint,
+    hint,
     model: listed(program, wanted),
     effort: effortsFor(modelsOf(program), wanted).includes(effort) ? effort : "",
     mode: options.permissionMode ?? own.mode,

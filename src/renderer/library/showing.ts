@@ -3,7 +3,7 @@ import { useCallback, useContext } from "react";
 import { create } from "zustand";
 import type { ItemKind, ItemWords, ListedItem } from "../../shared/library/items";
 import { AskContext } from "../ui/AskContext";
-import { keepWriting, recallWriting } from "../ui/memory";
+import { keepWriting, recallWriting } from "../ui/writing";
 
 /** An item being written; one that exists has an id. */
 export interface ItemDraft extends ItemWords {

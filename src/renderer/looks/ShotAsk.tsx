@@ -40,7 +40,12 @@ export function ShotAsk() {
     setAsk(undefined);
   };
   return (
-    <GuardedModal label={`Let ${ask.agent} see the window?`} className="dialog confirm" onClose={() => answer(false)}>
+    <GuardedModal
+      label={`Let ${ask.agent} see the window?`}
+      className="dialog confirm"
+      role="alertdialog"
+      onClose={() => answer(false)}
+    >
       <Question ask={ask} onAnswer={answer} />
     </GuardedModal>
   );

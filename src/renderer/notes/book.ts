@@ -7,15 +7,14 @@ import { noteLines } from "../../shared/notes/lines";
 import type { NoteAgent, NoteInfo, NotesContext } from "../../shared/notes/notes";
 import { notePlan } from "../../shared/notes/plan";
 import { loadTodos, useTodos } from "../state/todos";
-import { holdKeys, takeKeys } from "../ui/keyboard";
+import { createBatcher } from "../ui/batch";
+import { holdKeys } from "../ui/keyboard";
 import { keep, recall } from "../ui/memory";
 import { qm } from "../ui/qm";
 import { listen, together } from "../ui/together";
 import { createSaver, type Typed } from "./saver";
 
 const FOLDER = "qm.notes.folder";
-/** Names what is typed before a new note has its id. */
-const NEW = "new note";
 const lastIn = (folder: string) => `qm.notes.last.${folder}`;
 
 interface Book {
@@ -55,18 +54,28 @@ async function listNotes(folder: string): Promise<readonly NoteInfo[]> {
   return notes;
 }
 
+/** Whoever types on and on needs no new list for each letter. */
+const LIST_MS = 400;
+const lists = createBatcher<string>(LIST_MS, (folders) => void listNotes(folders.at(-1)!).catch(() => {}));
+
+/** By the notes that somebody deleted while they were open: in which ones they go on. */
+const goneOn = new Map<string, Promise<string>>();
+
 async function write(typed: Typed): Promise<void> {
   const { folder, id, text } = typed;
   try {
     await qm.notes.write(folder, id, text);
   } catch (error) {
     if (errText(error) !== "No note.") throw error;
-    // Somebody deleted the file under it: what was typed becomes a note of its own.
-    const own = await qm.notes.create(folder);
+    // What was typed becomes a note of its own, with the letters behind it that are on their way.
+    const made = goneOn.get(id) ?? qm.notes.create(folder);
+    goneOn.set(id, made);
+    made.catch(() => goneOn.delete(id));
+    const own = await made;
     await qm.notes.write(folder, own, text);
     if (isOpen(typed)) set({ open: { ...now().open!, id: own } });
   }
-  await listNotes(folder).catch(() => {});
+  lists.later(folder);
 }
 
 const saver = createSaver(write, showError);
@@ -144,28 +153,25 @@ async function lookAround(): Promise<void> {
 }
 
 export async function openNote(id: string): Promise<void> {
-  await saver.now();
+  // What is typed from now on belongs there.
+  const typed = holdKeys(id);
+  await typed.until(saver.now());
   const { folder } = now();
-  if (folder) await showNote(folder, id);
+  if (folder) await typed.until(showNote(folder, id));
+  typed.end();
 }
 
 export async function newNote(): Promise<void> {
   const { folder } = now();
   if (!folder) return;
-  // What is typed from now on belongs there.
-  const typed = holdKeys(NEW);
-  try {
-    await saver.now();
-    const id = await qm.notes.create(folder);
-    keep(lastIn(folder), id);
-    if (now().folder === folder) {
-      set({ open: { folder, id, text: "" } });
-      type(takeKeys(NEW)?.text ?? "");
-    }
-  } finally {
-    typed.end();
-  }
-  await listNotes(folder);
+  const typed = holdKeys();
+  await typed.until(saver.now());
+  const id = await typed.until(qm.notes.create(folder));
+  keep(lastIn(folder), id);
+  typed.name(id);
+  if (now().folder === folder) set({ open: { folder, id, text: "" } });
+  await typed.until(listNotes(folder));
+  typed.end();
 }
 
 export async function deleteNote(id: string): Promise<void> {
@@ -244,12 +250,7 @@ export async function pin(on: boolean): Promise<void> {
 export function startBook(): () => void {
   const look = () => void attempt(lookAround);
   const leave = () => void saver.now().catch(showError);
-  const onHidden = () => document.hidden && leave();
   look();
   void attempt(async () => set({ pinned: await qm.notes.pinned() }));
-  return together(
-    listen(window, "focus", look),
-    listen(window, "pagehide", leave),
-    listen(document, "visibilitychange", onHidden),
-  );
+  return together(listen(window, "focus", look), listen(window, "pagehide", leave));
 }

@@ -6,26 +6,25 @@ afterEach(() => void vi.useRealTimers());
 
 const typed = (id: string, text: string): Typed => ({ folder: "/p", id, text });
 
-test("a text is kept soon, also while somebody types on, in the note that it was typed in", async () => {
+test("each letter is kept, in the note that it was typed in", async () => {
   const kept: string[] = [];
   const saver = createSaver(
     async ({ id, text }) => void kept.push(`${id} ${text}`),
     () => expect.unreachable(),
   );
-  saver.later(typed("a", "one"));
-  await vi.advanceTimersByTimeAsync(399);
+  for (const text of ["o", "on", "one"]) {
+    saver.later(typed("a", text));
+    await vi.advanceTimersByTimeAsync(1);
+    expect(kept.at(-1)).toBe(`a ${text}`);
+  }
   saver.later(typed("a", "one two"));
-  expect(kept).toEqual([]);
-  await vi.advanceTimersByTimeAsync(399);
-  expect(kept).toEqual(["a one two"]);
-  saver.later(typed("a", "one two three"));
   // The note is left for another.
   saver.later(typed("b", "four"));
   const all = saver.now();
-  expect(kept.slice(1)).toEqual(["a one two three", "b four"]);
+  expect(kept.slice(3)).toEqual(["a one two", "b four"]);
   await all;
   await vi.advanceTimersByTimeAsync(9_999);
-  expect(kept).toHaveLength(3);
+  expect(kept).toHaveLength(5);
 });
 
 test("what could not be kept is tried again, unless the person went on writing", async () => {
@@ -41,7 +40,7 @@ test("what could not be kept is tried again, unless the person went on writing",
   saver.later(typed("a", "one"));
   await expect(saver.now()).rejects.toThrow("full");
   await vi.advanceTimersByTimeAsync(5_000);
-  expect(failed).toHaveLength(1);
+  expect(failed).toHaveLength(2);
   saver.later(typed("a", "one two"));
   full = false;
   await vi.advanceTimersByTimeAsync(10_000);

@@ -1,4 +1,5 @@
-// What was typed goes into its file soon after the last key, and at once before anything else is done with the notes.
+// What was typed goes into its file with each letter, and is there before anything else is done with the notes.
+import { keepTyped } from "../ui/keepTyped";
 
 export interface Typed {
   folder: string;
@@ -6,35 +7,25 @@ export interface Typed {
   text: string;
 }
 
-const WAIT_MS = 400;
 /** A disk that was full is tried again. */
 const AGAIN_MS = 5_000;
 
 export function createSaver(write: (typed: Typed) => Promise<void>, onFailed: (error: unknown) => void) {
-  /** By note: one may be left before its text is kept. */
-  const newest = new Map<string, Typed>();
-  const waiting = new Set<Typed>();
-  const onTheWay = new Set<Promise<void>>();
+  /** The latest text of each note that isn't kept yet: one may be left before that. */
+  const unkept = new Map<string, Typed>();
+  const onTheWay = new Map<Typed, Promise<void>>();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const keyOf = ({ folder, id }: Typed) => `${id} ${folder}`;
+  const keep = () => void now().catch(onFailed);
 
-  /** Whoever types on and on has it kept all the same: the app may end at any moment. */
-  const wait = (ms: number) => {
-    timer ??= setTimeout(() => now().catch(onFailed), ms);
-  };
-
-  async function send(typed: Typed): Promise<void> {
-    const isNewest = () => newest.get(keyOf(typed)) === typed;
+  async function send(key: string, typed: Typed): Promise<void> {
     try {
       await write(typed);
-      if (isNewest()) newest.delete(keyOf(typed));
+      if (unkept.get(key) === typed) unkept.delete(key);
     } catch (error) {
-      // A later text of the note may be kept by now.
-      if (isNewest()) {
-        waiting.add(typed);
-        wait(AGAIN_MS);
-      }
+      if (unkept.get(key) === typed) timer ??= setTimeout(keep, AGAIN_MS);
       throw error;
+    } finally {
+      onTheWay.delete(typed);
     }
   }
 
@@ -42,22 +33,15 @@ export function createSaver(write: (typed: Typed) => Promise<void>, onFailed: (e
   async function now(): Promise<void> {
     clearTimeout(timer);
     timer = undefined;
-    const all = [...waiting];
-    waiting.clear();
     // All are sent before this waits for anything: the page may be closing.
-    for (const typed of all) {
-      const sending = send(typed).finally(() => onTheWay.delete(sending));
-      onTheWay.add(sending);
-    }
-    await Promise.all(onTheWay);
+    for (const [key, typed] of unkept) if (!onTheWay.has(typed)) onTheWay.set(typed, send(key, typed));
+    await Promise.all(onTheWay.values());
   }
 
   return {
     later(typed: Typed) {
-      waiting.delete(newest.get(keyOf(typed))!);
-      newest.set(keyOf(typed), typed);
-      waiting.add(typed);
-      wait(WAIT_MS);
+      unkept.set(`${typed.id} ${typed.folder}`, typed);
+      keepTyped("notes", keep);
     },
     now,
   };

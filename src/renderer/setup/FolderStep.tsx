@@ -2,27 +2,29 @@ import type { WorkspaceList } from "../../shared/projects";
 import { gitTag, parentOf } from "../state/projectWords";
 import { Button, MainButton } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
-import { withKeyboard } from "../ui/keyboard";
+import { holdKeys, withKeyboard } from "../ui/keyboard";
+import { FIRST_NAME } from "./HireStep";
 
 interface FolderStepProps {
   projects: WorkspaceList | undefined;
-  onPick(): void;
-  onOpen(path: string): void;
+  onPick(): Promise<void>;
+  onOpen(path: string): Promise<void>;
 }
 
 const MOST = 4;
 
 export function FolderStep({ projects, onPick, onOpen }: FolderStepProps) {
   const known = (projects?.items ?? []).filter((item) => item.exists).slice(0, MOST);
+  const open = (coming: Promise<void>) => void coming.then(holdKeys(FIRST_NAME).end);
   return (
     <>
       <p className="about">Your agents work in it, each on a git branch of its own.</p>
       <div className="wraps">
-        <MainButton ref={withKeyboard} onClick={onPick}>
+        <MainButton ref={withKeyboard} onClick={() => open(onPick())}>
           Open folder…
         </MainButton>
         {known.map((item) => (
-          <Button key={item.path} title={item.path} onClick={() => onOpen(item.path)}>
+          <Button key={item.path} title={item.path} onClick={() => open(onOpen(item.path))}>
             <OutlineIcon name="folder" size={14} />
             {item.name}
             <span className="note">

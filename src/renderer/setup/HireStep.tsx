@@ -3,9 +3,13 @@ import type { HireOptions } from "../../shared/agents";
 import { isRisky } from "../../shared/modes";
 import type { ProviderSummary } from "../../shared/providers";
 import { Check, Field, Labelled } from "../ui/Controls";
-import { withKeyboard } from "../ui/keyboard";
+import { withTyped } from "../ui/keyboard";
 import { OptionCards } from "../ui/OptionCards";
 import { useAttempt } from "../ui/useAttempt";
+
+/** What is typed from the choice of the folder on. */
+export const FIRST_NAME = "the first agent's name";
+const firstName = withTyped(FIRST_NAME);
 
 interface HireStepProps {
   program: ProviderSummary;
@@ -31,7 +35,7 @@ export function HireStep({ program, name, onName, onHire }: HireStepProps) {
     <form className="gap-l stack first-hire" onSubmit={onSubmit}>
       <Labelled label="Name" wrong={error}>
         <Field
-          ref={withKeyboard}
+          ref={firstName}
           placeholder="Leave it empty and it brings its own"
           maxLength={20}
           autoComplete="off"

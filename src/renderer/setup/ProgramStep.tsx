@@ -1,8 +1,6 @@
-import { useEffect, useRef, useState } from "react";
-import { errText } from "../../bridge/errors";
+import { useState } from "react";
 import type { ProviderSummary } from "../../shared/providers";
-import { TerminalView } from "../text/terminal/lateTerminal";
-import { isShell } from "../text/terminal/shells";
+import { ProgramTerminal } from "../text/terminal/ProgramTerminal";
 import { Labelled, MainButton, QuietButton, Spinner, Wrong } from "../ui/Controls";
 import { OutlineIcon } from "../ui/Icons";
 import { withKeyboard } from "../ui/keyboard";
@@ -16,6 +14,14 @@ interface ProgramStepProps {
   onPlace(id: string, path: string): Promise<void>;
 }
 
+interface Tried {
+  n: number;
+  program: ProviderSummary;
+  /** Gives the terminal's id. */
+  start(): Promise<string>;
+  ended: boolean;
+}
+
 const STATES: Record<ProviderSummary["detection"]["state"], string> = {
   ready: "ready",
   "needs-sign-in": "not signed in",
@@ -24,12 +30,9 @@ const STATES: Record<ProviderSummary["detection"]["state"], string> = {
 
 /** The agent programs, each with what it needs to be ready. What installs one, or signs in, runs in a terminal right here. */
 export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
-  const [terminal, setTerminal] = useState<string>();
-  /** The program that a terminal was opened for, how it stood then, and whether that terminal has ended. */
-  const [tried, setTried] = useState<{ program: ProviderSummary; ended: boolean }>();
+  /** The latest terminal: for which program, how that stood then, and whether the terminal has ended. */
+  const [tried, setTried] = useState<Tried>();
   const [looking, setLooking] = useState(false);
-  const [error, setError] = useState("");
-
   const [placing, setPlacing] = useState(false);
   const missing = programs.filter(({ detection }) => detection.state === "not-installed");
 
@@ -43,24 +46,8 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
     await onPlace(id, "");
     return qm.installProvider(id);
   };
-  const open = (program: ProviderSummary, start: Promise<string>) => {
-    setError("");
-    setTried({ program, ended: false });
-    start.then(setTerminal, (failure) => setError(errText(failure)));
-  };
-
-  const latestLook = useRef(look);
-  latestLook.current = look;
-  useEffect(
-    () =>
-      // A command that fails at once has ended before its terminal's name is known here.
-      qm.onPtyExit((id) => {
-        if (isShell(id))
-          void latestLook.current().then(() => setTried((before) => before && { ...before, ended: true }));
-      }),
-    [],
-  );
-  useEffect(() => (terminal ? () => qm.closeShell(terminal) : undefined), [terminal]);
+  const open = (program: ProviderSummary, start: Tried["start"]) =>
+    setTried((before) => ({ n: (before?.n ?? 0) + 1, program, start, ended: false }));
 
   const failed = programs.find(
     ({ id, detection: { state } }) =>
@@ -83,10 +70,10 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
                 {hint && state !== "ready" && <span>{hint}</span>}
               </span>
               {state === "needs-sign-in" && (
-                <MainButton onClick={() => open(program, qm.openSignIn(id))}>Sign in</MainButton>
+                <MainButton onClick={() => open(program, () => qm.openSignIn(id))}>Sign in</MainButton>
               )}
               {state === "not-installed" && command && (
-                <MainButton title={command} onClick={() => open(program, install(id))}>
+                <MainButton title={command} onClick={() => open(program, () => install(id))}>
                   Install
                 </MainButton>
               )}
@@ -94,16 +81,17 @@ export function ProgramStep({ programs, onRescan, onPlace }: ProgramStepProps) {
           );
         })}
       </ul>
-      <Wrong>{error}</Wrong>
       {failed && (
         <Wrong>
           That has ended, and {failed.label} is still {STATES[failed.detection.state]}.
         </Wrong>
       )}
-      {terminal && (
-        <div className="terminal-box">
-          <TerminalView key={terminal} ptyId={terminal} visible picked fresh />
-        </div>
+      {tried && (
+        <ProgramTerminal
+          key={tried.n}
+          start={tried.start}
+          onEnd={() => void look().then(() => setTried((now) => (now === tried ? { ...now, ended: true } : now)))}
+        />
       )}
       <p className="again">
         <QuietButton disabled={looking} onClick={() => void look()}>

@@ -21,8 +21,8 @@ interface SetupProps {
   onPrefs(patch: PreferencesPatch): void;
   projects: WorkspaceList | undefined;
   folder: string | null;
-  onPick(): void;
-  onOpen(path: string): void;
+  onPick(): Promise<void>;
+  onOpen(path: string): Promise<void>;
   /** Looks for the programs again. */
   onRescan(): Promise<void>;
   /** Says where a program is, and looks there. */

@@ -150,7 +150,10 @@ function welcome(record: AgentRecord): void {
 async function bring(coming: Promise<AgentRecord>, form?: "hire" | "history"): Promise<AgentRecord> {
   const opened = form && openNow(form);
   const writes = keyboard.followWriting();
-  const record = await coming;
+  // What is typed from now on is said to it.
+  const typed = form && keyboard.holdKeys();
+  const record = await (typed?.until(coming) ?? coming);
+  typed?.name(record.id);
   const isAtForm = form !== undefined && openNow(form) === opened;
   if (isAtForm) close(form);
   welcome(record);
@@ -334,9 +337,11 @@ export function askToRemove(id: string, ask: Ask): Promise<void> {
 /** With a mode the person has decided about what they saw would be lost, and about nothing else. */
 export function remove(id: string, mode?: RemovalMode, seen?: Losses): Promise<void> {
   return run(async () => {
+    const writes = keyboard.followWriting();
     const { ok, ...losses } = await qm.removeAgent(id, mode, seen);
     if (!ok) {
-      turnPanelTo(id);
+      if (writes()) toast(`${agentOf(id)?.name} is still here: its panel asks about work that would be lost.`);
+      else turnPanelTo(id);
       return open("dirty", { agentId: id, losses: losses as Losses });
     }
     close("dirty");

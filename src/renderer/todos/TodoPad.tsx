@@ -1,4 +1,4 @@
-import { type ClipboardEvent, type KeyboardEvent, useRef, useState } from "react";
+import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { INBOX } from "../../shared/todos/lists";
 import { withoutMarks } from "../../shared/todos/pad";
@@ -26,6 +26,9 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
   const [status, setStatus] = useState("");
   const list = useRef<HTMLUListElement>(null);
   const titleAt = (at: number) => [...(list.current?.querySelectorAll<HTMLElement>(".pad-title") ?? [])].at(at);
+  const isThere = rows !== undefined;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: who opens it wants to write
+  useEffect(() => focusOn(titleAt(-1)), [isThere]);
   const change = (next: readonly Row[]) => {
     setStatus("");
     pad.change(next);
@@ -54,7 +57,7 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
   };
 
   return (
-    <section className="grow stack todo-pad" aria-label="Scratch pad">
+    <section className="tall stack todo-pad" aria-label="Scratch pad">
       <ul className="scrolls" ref={list} inert={busy}>
         {rows?.map((row, at) => (
           <PadLine

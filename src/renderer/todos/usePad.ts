@@ -4,10 +4,9 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import { errText } from "../../bridge/errors";
 import { inTurn } from "../../shared/inTurn";
 import { type PadRow, padFromRows, padRows } from "../../shared/todos/pad";
+import { keepTyped } from "../ui/keepTyped";
 import { qm } from "../ui/qm";
-import { listen, together } from "../ui/together";
-
-const SAVE_MS = 400;
+import { together } from "../ui/together";
 
 export interface Row extends PadRow {
   id: number;
@@ -56,8 +55,8 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
   /** By project: its pad's text as it was read or written last. */
   const known = useRef(new Map<string, string>());
   const typed = useRef<Typed>(undefined);
-  const unsaved = useRef<Typed>(undefined);
-  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const sent = useRef<Typed>(undefined);
+  const written = useRef<Typed>(undefined);
   const [next] = useState(inTurn);
 
   const fail = useCallback((error: unknown) => latest.current.onError(errText(error)), []);
@@ -66,6 +65,7 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
     const { folder, text } = waiting;
     try {
       const pad = await qm.todos.padSet(folder, text, known.current.get(folder));
+      written.current = waiting;
       // What was typed since doesn't have the rows of others: its own save brings them.
       const isNewest = typed.current === waiting;
       known.current.set(folder, isNewest ? pad : text);
@@ -76,26 +76,25 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
       if (others.length) setRows((now = []) => withBlank(now.toSpliced(-1, 0, ...others)));
     } catch (error) {
       // The next time it may work.
-      unsaved.current ??= waiting;
+      if (sent.current === waiting) sent.current = undefined;
       throw error;
     }
   }, []);
 
   /** Writes what still waits, to the project that it was typed for. One after the other: each goes by what the last gave. */
   const save = useCallback(() => {
-    clearTimeout(timer.current);
-    timer.current = undefined;
-    const waiting = unsaved.current;
-    if (!waiting) return next.rest();
-    unsaved.current = undefined;
+    const waiting = typed.current;
+    if (!waiting || waiting === sent.current) return next.rest();
+    sent.current = waiting;
     return next(() => write(waiting));
   }, [next, write]);
 
   const load = useCallback(async () => {
     const before = typed.current;
     const text = await qm.todos.padGet(folder);
+    const isOnTheWay = typed.current?.folder === folder && typed.current !== written.current;
     // What is typed meanwhile is saved with it, and then the pad comes again.
-    if (shown.current !== folder || unsaved.current || typed.current !== before) return;
+    if (shown.current !== folder || isOnTheWay || typed.current !== before) return;
     known.current.set(folder, text);
     setRows((now = []) => renewed(now, padRows(text, latest.current.lists)));
   }, [folder]);
@@ -105,10 +104,7 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
     setRows(undefined);
     load().catch(fail);
     const stop = qm.onPads(() => void load().catch(fail));
-    const saveNow = () => void save().catch(fail);
-    const onHide = () => document.hidden && saveNow();
-    // They may go on in another window, which has to know a row by then as it was typed.
-    return together(stop, listen(window, "blur", saveNow), listen(document, "visibilitychange", onHide), saveNow);
+    return together(stop, () => void save().catch(fail));
   }, [folder, load, save, fail]);
 
   return {
@@ -119,9 +115,7 @@ export function usePad(folder: string, lists: readonly string[], onError: (messa
       const all = withBlank(next);
       setRows(all);
       typed.current = { folder, text: padFromRows(all) };
-      unsaved.current = typed.current;
-      // Also while somebody types on and on: the app may end at any moment.
-      timer.current ??= setTimeout(() => void save().catch(fail), SAVE_MS);
+      keepTyped("pad", () => void save().catch(fail));
     },
     /** Has the main process change the pad, and shows it anew. Gives how many tasks that was about. */
     async run(action: (folder: string) => Promise<number>): Promise<number | undefined> {

@@ -12,7 +12,7 @@ import {
 import { create } from "zustand";
 import { Button } from "./Controls";
 import { IconButton } from "./Icons";
-import { remember, withKeyboard } from "./keyboard";
+import { openDialog, withKeyboard } from "./keyboard";
 import { listen } from "./together";
 
 /**
@@ -69,8 +69,7 @@ export function Modal({ label, className = "", role, onClose, children }: ModalP
 
   useLayoutEffect(() => {
     const element = dialog.current!;
-    const giveBack = remember();
-    element.showModal();
+    const giveBack = openDialog(element, role === "alertdialog");
     setShown(true);
     useModals.setState(({ open }) => ({ open: [...open, element] }));
     return () => {
@@ -79,7 +78,7 @@ export function Modal({ label, className = "", role, onClose, children }: ModalP
       // A native dialog gives the focus back only when it closes before it leaves the page.
       giveBack();
     };
-  }, []);
+  }, [role]);
 
   const opening = useContext(Opening);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another opening is what asks for it

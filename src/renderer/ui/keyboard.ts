@@ -15,6 +15,8 @@ interface Held {
 export interface Hold {
   /** What was opened goes by this name. */
   name(name: string): void;
+  /** It comes with this answer, or not at all. */
+  until<Answer>(answer: Promise<Answer>): Promise<Answer>;
   /** It doesn't come: the keyboard goes back, and what was typed with it. */
   end(): void;
 }
@@ -29,39 +31,70 @@ function remove(held: Held): { text: string; here: boolean } {
   return taken;
 }
 
-/**
- * Holds what is typed from now on, for what comes soon; `around` is the dialog that it comes in. Until then a field that
- * nobody sees has the keyboard, so that every layout and language writes as usual.
- */
-export function holdKeys(name?: string, around: Element = document.body): Hold {
-  const giveBack = remember();
-  const from = focusedElement();
+/** Has the keyboard unseen, so that every layout and language writes as usual. */
+function unseenField(around: Element, label: string): HTMLTextAreaElement {
   const field = document.createElement("textarea");
   field.className = "sr";
-  field.ariaLabel = "Opening";
+  field.ariaLabel = label;
   // Where typing scrolls nothing.
   Object.assign(field.style, { position: "fixed", top: "0" });
+  // A press that reaches nothing, as the second one on a button that is off by then, leads nowhere.
+  field.addEventListener("blur", ({ relatedTarget: to }) => {
+    if (!to || to instanceof HTMLDialogElement) field.focus({ preventScroll: true });
+  });
+  around.append(field);
+  field.focus({ preventScroll: true });
+  return field;
+}
+
+/** As if it had been typed there: an editor hears of it, too. */
+function writeInto(field: Element | null, text: string): void {
+  if (!(field instanceof HTMLElement) || focusedElement() !== field) return;
+  // A dialog that closes gives the keyboard back without the cursor's place, and an editor's only the editor knows.
+  field.blur();
+  const around = [...all].find((one) => one.isReady && viewOf(one)?.contains(field))?.place.current;
+  around?.field(false)?.focus({ preventScroll: true });
+  const isPlace = around && focusedElement() === field;
+  if (!isPlace) field.focus({ preventScroll: true });
+  if (!text) return;
+  if (isPlace) around.write(text);
+  else if (!document.execCommand("insertText", false, text)) {
+    // The code editor takes only what is pasted.
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", text);
+    field.dispatchEvent(new ClipboardEvent("paste", { clipboardData }));
+  }
+}
+
+/** Holds what is typed from now on, for what comes soon, in the dialog that was pressed in. */
+export function holdKeys(name?: string, around = document.activeElement?.closest("dialog") ?? document.body): Hold {
+  const giveBack = remember();
+  const from = focusedElement();
+  const field = unseenField(around, "Opening");
   field.addEventListener("keydown", (event) => {
     if (event.key !== "Tab" || event.ctrlKey || event.shiftKey) return;
     event.preventDefault();
     field.setRangeText("\t", field.selectionStart, field.selectionEnd, "end");
   });
   const held: Held = { field, name };
-  around.append(field);
-  field.focus({ preventScroll: true });
   // Behind an open dialog nothing takes the keyboard.
   if (document.activeElement === field) allHeld.add(held);
   else field.remove();
+  const end = () => {
+    if (!allHeld.has(held)) return;
+    const { text, here } = remove(held);
+    if (!here) return;
+    giveBack();
+    writeInto(from, text);
+  };
   return {
+    end,
     name(name) {
       held.name = name;
     },
-    end() {
-      if (!allHeld.has(held)) return;
-      const { text, here } = remove(held);
-      if (here) giveBack();
-      // As if it had been typed there: an editor hears of it, too.
-      if (here && text && focusedElement() === from) document.execCommand("insertText", false, text);
+    until(answer) {
+      answer.catch(end);
+      return answer;
     },
   };
 }
@@ -121,6 +154,31 @@ export function withKeyboard(element: HTMLElement | null, over?: Element | null)
   };
 }
 
+/**
+ * Opens a dialog; returns what gives the keyboard back. One that `asks` may come late, over who writes: no key of theirs
+ * answers it, and what they typed since goes on in their field.
+ */
+export function openDialog(dialog: HTMLDialogElement, asks: boolean): () => void {
+  const giveBack = remember();
+  const from = focusedElement();
+  const writes = asks && wrote && !isPressed() && typingIn(from) && !from!.matches(ASKS);
+  dialog.showModal();
+  const field = writes ? unseenField(dialog, "What you were writing") : undefined;
+  return () => {
+    giveBack();
+    // While React takes the dialog out it hears no event. By then another question may hold what is typed.
+    if (field) queueMicrotask(() => writeInto(focusedElement()?.closest("dialog > .sr") ?? from, field.value));
+  };
+}
+
+/** The same for a field that may come late: what was typed for that name until then stands in it. */
+export const withTyped = (name: string) => (field: HTMLElement | null) => {
+  const typed = takeKeys(name);
+  const end = withKeyboard(field);
+  if (typed) writeInto(field, typed.text);
+  return end;
+};
+
 interface Focusable {
   focus(options?: FocusOptions): void;
 }
@@ -128,10 +186,16 @@ type Target = Focusable | null | undefined;
 
 /** The latest press: it lasts until all has heard of it and drawn what follows. */
 let press: Event | undefined;
+/** It wrote or moved the cursor, and asked for nothing. */
+let wrote = false;
+const ASKS = "button, a, select, [type=checkbox], [type=radio], [role=option]";
 const isPressed = () => press !== undefined && press.eventPhase !== Event.NONE;
 const onPress = (event: Event) => {
   // What it leads to, as another click, is over before it is.
   if (!isPressed()) press = event;
+  const key = event instanceof KeyboardEvent ? event.key : "";
+  if (event.type === "mousedown" || (event.type === "keydown" && !HELD.test(key)))
+    wrote = !(event.composedPath()[0] as Element).closest?.(key === "Enter" ? `input, ${ASKS}` : ASKS);
 };
 const PRESSES = "keydown keyup mousedown mouseup click dblclick contextmenu submit input change cancel paste drop";
 // A unit test has no window.
@@ -184,8 +248,13 @@ const BESIDE = ".pop-anchor:not(:focus-within) .pop, [data-beside]:not(:focus-wi
 const OVER = `:is([role="menu"], [role="dialog"], dialog[open]):not(${BESIDE})`;
 
 /** Something lies over the page: a menu or a dialog, which has the keyboard. What the given view stands in doesn't. */
-export const covered = (view: Element | null = null) =>
-  [...document.querySelectorAll(OVER)].some((one) => !one.contains(view) && one.checkVisibility());
+export const covered = (view: Element | null = null) => {
+  // The dialog with the keyboard is on top of the others.
+  const top = document.activeElement?.closest("dialog");
+  return [...(top?.contains(view) ? top : document).querySelectorAll(OVER)].some(
+    (one) => !one.contains(view) && one.checkVisibility(),
+  );
+};
 
 /** What is typed in: an agent's message box, a terminal. */
 export interface Place {

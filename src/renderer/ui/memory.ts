@@ -32,20 +32,3 @@ export const recallSlots = <T>(key: string) => recordIn(recall(key) ?? "") as Re
 export function keepSlot<T>(key: string, slot: string, value: T): void {
   keep(key, JSON.stringify({ ...recallSlots<T>(key), [slot]: value }));
 }
-
-/** What was written in this window, and when it began: a page's own clock stands still while the computer sleeps. */
-const written = new Set<string>();
-const began = Date.now();
-
-/** Keeps what is being written and is saved nowhere yet, so that it outlives its view, and the app; without it nothing is kept. */
-export function keepWriting<T extends object>(key: string, value: T | undefined): void {
-  written.add(key);
-  if (value) keep(key, JSON.stringify({ value, at: Date.now() }));
-  else drop(key);
-}
-
-/** Such a text of this window, or of a time before it: what another one writes just now is its own. */
-export function recallWriting<T extends object>(key: string): T | undefined {
-  const { value, at } = recordIn(recall(key) ?? "");
-  return written.has(key) || Number(at) <= began ? (value as T | undefined) : undefined;
-}

@@ -188,7 +188,7 @@ export function prGo(branch: string, head: string, audited: boolean, note?: stri
 /** The person let a push go that has nothing in it, or only what the app committed when it ended. */
 export const prEmpty = (branch: string, note?: string): string =>
   [
-    `The person approved the push of ${branch}, but no commit of yours is there for your task yet.`,
+    `The person approved the push of ${branch || "your work"}, but no commit of yours is there for your task yet.`,
     'If you changed files, commit them, or name the commit "work in progress" that the office made of them (git commit --amend): the person is asked again.',
     `If there is nothing to commit, ask them to skip the step with ${TOOL.skip_steps}.`,
   ].join(" ") + said(note);

@@ -84,7 +84,7 @@ test("the go-ahead for a push stands there as if the person had typed it", () =>
   expect(parseWorkflowMessage(go)).toMatchObject({ title: "Push approved", sub: "qm/ann at 0123456", told: go });
   expect(parseWorkflowMessage(texts.prGo("qm/ann", "0123456789", true))?.title).toBe("Audit passed");
   const empty = { title: "Push approved", sub: "nothing is committed yet", note };
-  expect(parseWorkflowMessage(texts.prEmpty("qm/ann", note))).toMatchObject(empty);
+  for (const branch of ["qm/ann", ""]) expect(parseWorkflowMessage(texts.prEmpty(branch, note))).toMatchObject(empty);
   expect(parseWorkflowMessage(texts.prGo("qm/ann", "0123", true))).toBeUndefined();
   expect([go, OFFICE_MARK, "Push it."].map(isOffices)).toEqual([true, true, false]);
 });

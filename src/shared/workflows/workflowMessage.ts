@@ -42,7 +42,7 @@ const GO_AHEAD: Form[] = [
   form(String.raw`The person approved the push of ${COMMIT}\.`, (_, branch, head) =>
     held("ok", "Push approved", `${branch} at ${head}`),
   ),
-  form(String.raw`The person approved the push of (\S+), but no commit of yours is there`, () =>
+  form(String.raw`The person approved the push of (?:\S+|your work), but no commit of yours is there`, () =>
     held("back", "Push approved", "nothing is committed yet"),
   ),
   form(String.raw`The audit of ${COMMIT} has passed\.`, (_, branch, head) =>

@@ -54,7 +54,7 @@ function props(more: Partial<ChatViewProps> = {}): ChatViewProps {
       sleep: nothing,
       remove: nothing,
     },
-    onWake: nothing,
+    onWake: async () => {},
     onTerminal: nothing,
     ...more,
   };

@@ -45,12 +45,23 @@ const replies = ["Hello.", REPLY, LONG_REPLY].map(
   (text) => talker().you("Where should the total be worked out?").says(text).items,
 );
 
+const LOSSES = {
+  ok: false,
+  dirty: " M cart/total.ts\n?? cart/notes.txt",
+  subagents: [{ name: "otto", dirty: "?? cart/rounding.test.ts" }],
+  unsaved: ["README.md"],
+};
+
 function Broken(): never {
   throw new Error("Cannot read properties of undefined (reading 'rows')");
 }
 
 export const scenes: Record<string, Scene> = {
-  three: app({ answers: crew(), memory: selected, play: (stage) => stir(stage, 3) }),
+  three: app({
+    answers: { ...crew(), "remove-agent": () => LOSSES },
+    memory: selected,
+    play: (stage) => stir(stage, 3),
+  }),
   twenty: app({ answers: crew({ count: 20 }), play: (stage) => stir(stage, 20) }),
   "twenty-selected": app({ answers: crew({ count: 20 }), memory: selected, play: (stage) => stir(stage, 20) }),
   resting: app({
@@ -176,12 +187,7 @@ export const scenes: Record<string, Scene> = {
   refused: app({
     answers: {
       ...crew(),
-      "remove-agent": () => ({
-        ok: false,
-        dirty: " M cart/total.ts\n?? cart/notes.txt",
-        subagents: [{ name: "otto", dirty: "?? cart/rounding.test.ts" }],
-        unsaved: ["README.md"],
-      }),
+      "remove-agent": () => LOSSES,
     },
     memory: selected,
     play(stage) {

@@ -59,6 +59,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
   const holdsUp = (agent: Agent, screen: Screen) =>
     !seemsAtRest(agent) && !providerOf(agent.record).screen.looksWorking(screen);
 
+  const questionsOpen = ({ prompts: { asks } }: Stint) => asks.question?.flatMap(({ questions }) => questions) ?? [];
   const needOpen = ({ prompts: { asks } }: Stint) => asks.question || asks.plan !== undefined;
 
   /** Its plans all offer the same: only their words tell them apart. */
@@ -251,7 +252,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       const words = typeable(feedback ?? "").trim();
       const took = await stint.keyboard.take(async (io) => {
         const menu = ui.planMenu(io.screen());
-        if (isOther(agent.turn.sticky.plan?.plan, read)) throw new Refusal("That plan is gone: there is a newer one.");
+        if (isOther(agent.turn.plan?.plan, read)) throw new Refusal("That plan is gone: there is a newer one.");
         if (!menu || menu.options.join("\n") !== stint.prompts.asks.plan?.join("\n")) return false;
         byHand(stint);
         // In a small terminal the part of the plan that shows changes as the options do: it would read as another one.
@@ -260,14 +261,15 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       if (!took) throw new Refusal("Could not answer the plan menu; answer it in the terminal.");
     },
     async answerQuestions(agent: Agent, answers: QuestionAnswer[], read?: string) {
-      const { stint, turn, record } = agent;
+      const { stint, record } = agent;
       const { screen: ui } = providerOf(record);
       const gone = new Refusal("That question is no longer open; answer it in the terminal.");
-      if (!stint || turn.questions.length === 0) throw gone;
+      if (!stint || !questionsOpen(stint).length) throw gone;
       const took = await stint.keyboard.take((io) => {
-        const asked = questionsKey(turn.questions);
+        const questions = questionsOpen(stint);
+        const asked = questionsKey(questions);
         if (!ui.parseAsk(io.screen()) || (read ?? asked) !== asked) throw gone;
-        return stint.withRoom(() => ui.driveAnswers(io, turn.questions, answers));
+        return stint.withRoom(() => ui.driveAnswers(io, questions, answers));
       });
       if (!took) throw new Refusal("Could not answer the question menu; finish it in the terminal.");
     },
@@ -289,7 +291,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
           // An answer may have been under way; Esc would then stop the turn that goes on.
           const asks = ui.parseAsk(io.screen());
           if (!asks && !ui.planMenu(io.screen())) return;
-          if (isOther(asks ? questionsKey(turn.questions) : turn.sticky.plan?.plan, read))
+          if (isOther(asks ? questionsKey(questionsOpen(stint)) : turn.plan?.plan, read))
             throw new Refusal("That is no longer open.");
           control.settleAfterEsc(agent);
           io.write(keys.cancel);

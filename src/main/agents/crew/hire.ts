@@ -4,7 +4,6 @@ import { join } from "node:path";
 import type { AgentRecord, HireOptions, LeftoverChoice, LeftoverInUse } from "../../../shared/agents";
 import { fitOptions } from "../../../shared/models";
 import { isLooser, modeInfo } from "../../../shared/modes";
-import type { Account } from "../../../shared/projects";
 import { Refusal } from "../../../shared/refusal";
 import { isFolder } from "../../base/files";
 import { assertBranch } from "../../git/branches";
@@ -140,11 +139,8 @@ export function createHiring(
 
   /** The login under which a past conversation goes on: the program's own wherever that has it. */
   function loginWith(sessionId: string): string {
-    const { id: program, transcript } = deps.providerOf({});
-    if (transcript.holds(sessionId)) return "";
-    const has = ({ id, provider }: Account) =>
-      provider === program && transcript.holds(sessionId, deps.accounts.dirOf(program, id));
-    return deps.preferences().accounts.find(has)?.id ?? "";
+    const { id, transcript } = deps.providerOf({});
+    return deps.accounts.folders(id).find(({ dir }) => transcript.holds(sessionId, dir))?.id ?? "";
   }
 
   /** The branch of the agent that had the conversation, where it holds what nobody has merged. */

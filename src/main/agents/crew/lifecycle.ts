@@ -9,7 +9,7 @@ import { type Agent, isAwake, isBusy, isCutOff } from "../agent";
 import type { AgentsParts } from "../deps";
 import { tellRemote } from "../doing/screenWatch";
 import type { Launcher } from "../program/launch";
-import { loginFolders, type OpenElsewhere } from "../program/openElsewhere";
+import type { OpenElsewhere } from "../program/openElsewhere";
 import { checkName, type Names } from "./agentNames";
 import type { Roster } from "./roster";
 
@@ -116,14 +116,16 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
     },
     async history(folder: string, all: boolean) {
       const { id, transcript } = providerOf({});
+      const folders = deps.accounts.folders(id).map(({ dir }) => dir);
       const [sessions, open] = await Promise.all([
-        transcript.history(folder, deps.worktreesOf(folder), loginFolders(deps, id), all),
+        transcript.history(folder, deps.worktreesOf(folder), folders, all),
         openElsewhere.sessions(),
       ]);
       return sessions.map((session) => {
         const user = roster.all().find(({ record }) => record.sessionId === session.id)?.record;
         const inUse = user !== undefined || open.has(session.id);
-        return { ...session, inUse, ...(user && { agentId: user.id, agentName: user.name }) };
+        const its = user && { agentId: user.id, agentName: user.name, updated: user.activeAt ?? session.updated };
+        return { ...session, inUse, ...its };
       });
     },
   };

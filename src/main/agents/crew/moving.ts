@@ -67,8 +67,9 @@ export function createMoving(
   async function stopTurn(agent: Agent): Promise<boolean> {
     const { stint, record } = agent;
     if (!stint || isAtRest(agent)) return true;
-    // A stopped turn makes room for what is queued, and a subagent that stops counts as done.
-    if (record.parent || (await undelivered.hasQueued(agent))) return true;
+    // A stopped turn makes room for what is queued, a subagent that stops counts as done, and a stop would refuse what is
+    // asked, in the person's name.
+    if (record.parent || agent.turn.activity === "permission" || (await undelivered.hasQueued(agent))) return true;
     const back: string[] = [];
     // What the person writes in its terminal stays there.
     control.interrupt(agent, stint.mayHoldDraft ? undefined : (texts) => void back.push(...texts));

@@ -23,7 +23,6 @@ const FIELDS: Tests<AgentRecord> = {
     atWork: flag,
     goesOnLater: flag,
     hooksOff: flag,
-    timetable: flag,
     chosenMode: text,
     ownMode: text,
     parent: text,
@@ -42,6 +41,7 @@ const FIELDS: Tests<AgentRecord> = {
     workedMs: number,
     queueSince: number,
     waitsOutLimit: number,
+    wakesUntil: number,
   },
   taskEnd: recordOf({ how: text, text, at: number }),
   tokensSeen: recordOf({ input: number, output: number }),
@@ -53,6 +53,7 @@ const FIELDS: Tests<AgentRecord> = {
   askedCodes: listOf(text),
   held: recordOf({ agentId: text, head: text, held: listOf(text), declined: flag, since: number }),
   letLand: recordOf({ heads: listOf(text), at: number }),
+  skipped: recordOf({ run: text, names: listOf(text), note: text }),
   owed: listOf(recordOf({ from: text, text })),
   removing: recordOf({ merged: (value) => flag(value) || text(value) }),
 };

@@ -6,6 +6,7 @@ import { shared } from "../../base/once";
 import { git } from "../../git/git";
 import { isHalfRemoved, removeWorktree, unsavedIn } from "../../git/removeWorktree";
 import { branchHead } from "../../git/repository";
+import { unmerged } from "../../git/unmerged";
 import type { Agent } from "../agent";
 import type { AgentsParts } from "../deps";
 import { type Launcher, launchFolder } from "../program/launch";
@@ -29,7 +30,7 @@ export function createRemove({ home, chats, services, mailbox }: RemoveDeps, ros
   const rootDir = join(home, "worktrees");
 
   async function removePlace({ record }: Agent, force: boolean, merged: boolean | string) {
-    const { repoPath, cwd, branch } = record;
+    const { repoPath, cwd, branch, base } = record;
     // That takes a while. On a full disk it is what makes room.
     record.removing = { merged };
     roster.persistNews();
@@ -40,9 +41,10 @@ export function createRemove({ home, chats, services, mailbox }: RemoveDeps, ros
       roster.persistNews();
       throw error;
     }
-    // Git keeps a branch whose commits are nowhere else, and that is right.
-    const drops = typeof merged === "string" ? (await branchHead(repoPath, branch!)) === merged : merged;
-    await git(repoPath, "branch", drops ? "-D" : "-d", "--", branch!).catch(() => {});
+    // To git a branch that was pushed is merged, and one that was merged as a single commit isn't.
+    const isThere = typeof merged === "string" ? (await branchHead(repoPath, branch!)) === merged : merged;
+    const left = isThere ? [] : (await unmerged(repoPath, branch!, base).catch(() => undefined))?.subjects;
+    if (left?.length === 0) await git(repoPath, "branch", "-D", "--", branch!).catch(() => {});
   }
 
   const isShared = ({ record }: Agent, family: readonly Agent[]) =>

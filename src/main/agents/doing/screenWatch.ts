@@ -41,18 +41,24 @@ export function createWatch(
   const worktrees = join(home, "worktrees");
 
   /** How the windows hear what the program asks, or without a value that it doesn't ask it any more. */
-  const pushes: { [Kind in keyof ScreenAsks]: (agentId: string, asked?: ScreenAsks[Kind]) => void } = {
-    question: (agentId, asked) => push("question-menu", agentId, asked === true),
-    plan: (agentId, options) =>
-      options ? push("plan-menu", agentId, true, options) : push("plan-menu", agentId, false),
-    trust: (agentId, folder) => push("trust-prompt", agentId, folder ?? null),
+  const pushes: { [Kind in keyof ScreenAsks]: (agent: Agent, asked?: ScreenAsks[Kind]) => void } = {
+    question({ record }, asked) {
+      for (const event of asked ?? []) push("agent-event", event);
+      push("question-menu", record.id, asked !== undefined);
+    },
+    plan({ record, turn }, options) {
+      // A window may have opened since the program told of the plan.
+      if (options && turn.plan) push("agent-event", turn.plan);
+      push("plan-menu", record.id, options !== undefined, options);
+    },
+    trust: ({ record }, folder) => push("trust-prompt", record.id, folder ?? null),
   };
   const askKinds = Object.keys(pushes) as (keyof ScreenAsks)[];
-  const tell = <Kind extends keyof ScreenAsks>(agentId: string, kind: Kind, asked?: ScreenAsks[Kind]) =>
-    pushes[kind](agentId, asked);
+  const tell = <Kind extends keyof ScreenAsks>(agent: Agent, kind: Kind, asked?: ScreenAsks[Kind]) =>
+    pushes[kind](agent, asked);
 
   function asksNow<Kind extends keyof ScreenAsks>(
-    { record }: Agent,
+    agent: Agent,
     { prompts: { asks } }: Stint,
     kind: Kind,
     now?: ScreenAsks[Kind],
@@ -60,7 +66,7 @@ export function createWatch(
     if (JSON.stringify(now) === JSON.stringify(asks[kind])) return;
     if (now === undefined) delete asks[kind];
     else asks[kind] = now;
-    tell(record.id, kind, now);
+    tell(agent, kind, now);
     attention.refresh();
   }
 
@@ -147,6 +153,17 @@ export function createWatch(
   const stillOpen = <Open>(screen: Screen, ui: AgentProvider["screen"], open: Open): Open | undefined =>
     isHalfDrawn(screen, ui) ? open : undefined;
 
+  /** Of all that the program asked, its screen shows one question. */
+  function askedNow(
+    { turn: { asked } }: Agent,
+    ui: AgentProvider["screen"],
+    screen: Screen,
+    before: ScreenAsks["question"] = asked.slice(-1),
+  ): ScreenAsks["question"] {
+    const shown = asked.findLast(({ questions }) => questions.some((one) => ui.showsQuestion(one)(screen)));
+    return shown ? [shown] : before;
+  }
+
   /** The program can use the office's tools now: only then is it told what may need them. */
   const knowsOffice = ({ record }: Agent, stint: Stint) => {
     stint.knowsOffice = true;
@@ -193,7 +210,12 @@ export function createWatch(
       if (provider.screen.promptWaits(screen)) return;
       const { screen: ui } = provider;
       const { question, plan } = stint.prompts.asks;
-      asksNow(agent, stint, "question", ui.parseAsk(screen) ? true : stillOpen(screen, ui, question));
+      asksNow(
+        agent,
+        stint,
+        "question",
+        ui.parseAsk(screen) ? askedNow(agent, ui, screen, question) : stillOpen(screen, ui, question),
+      );
       asksNow(agent, stint, "plan", ui.planMenu(screen)?.options ?? stillOpen(screen, ui, plan));
     },
     /** Looks for a remote link in what was just printed, which the screen may never show. */
@@ -225,11 +247,10 @@ export function createWatch(
         for (const [subagentId, subagentType] of stint.subagents)
           push("agent-event", { type: "subagent-start", agentId, sessionId, subagentId, subagentType });
       }
-      for (const { record, stint, turn } of running) {
+      for (const agent of running) {
+        const { stint } = agent;
         const { asks } = stint.prompts;
-        if (asks.question && turn.sticky.question) push("agent-event", turn.sticky.question);
-        if (asks.plan && turn.sticky.plan) push("agent-event", turn.sticky.plan);
-        for (const kind of askKinds) if (kind in asks) tell(record.id, kind, asks[kind]);
+        for (const kind of askKinds) if (kind in asks) tell(agent, kind, asks[kind]);
         // The next looks at the screen offer these again.
         stint.menus.again();
         stint.sideQuestion.shown = "";

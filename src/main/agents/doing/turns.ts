@@ -21,6 +21,8 @@ const NOT_BUSY_MS = 3_000;
 const NEW_TURN_MS = 1_000;
 /** How late the program may still tell of a conversation that it has left. */
 const LATE_MS = 5_000;
+/** So many questions may be open at once. */
+const MAX_ASKED = 8;
 
 export type Turns = ReturnType<typeof createTurns>;
 
@@ -83,11 +85,8 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (!agent) return;
     // Subagents go on after a clear, and what they asked before names the old conversation.
     if (!("subagentId" in event && event.subagentId)) noteSession(agent, event.sessionId);
-    if (event.type === "question") {
-      agent.turn.questions = event.questions;
-      agent.turn.sticky.question = event;
-    }
-    if (event.type === "plan") agent.turn.sticky.plan = event;
+    if (event.type === "question") agent.turn.asked = [...agent.turn.asked, event].slice(-MAX_ASKED);
+    if (event.type === "plan") agent.turn.plan = event;
     if (event.type === "session-start") mailbox.ready(event.agentId);
     if (event.type === "subagent-start") agent.stint?.subagents.set(event.subagentId, event.subagentType);
     if (event.type === "subagent-stop") agent.stint?.subagents.delete(event.subagentId);
@@ -120,9 +119,8 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     if (agent.stint) agent.stint.retryReason = undefined;
     if (background) {
       subagentsGone(agent, agent.stint, background.subagents);
-      if (agent.stint) agent.stint.scheduled = background.scheduled === true;
-      if (background.timetable !== record.timetable) {
-        record.timetable = background.timetable;
+      if (background.wakesUntil !== record.wakesUntil) {
+        record.wakesUntil = background.wakesUntil;
         roster.persistNews();
       }
     }
@@ -149,7 +147,8 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
   function report(event: AgentEvent) {
     track(event);
     attention.refresh();
-    push("agent-event", event);
+    // The screen tells which questions are open.
+    if (event.type !== "question") push("agent-event", event);
   }
 
   /** Its turn was stopped, which no event tells. */

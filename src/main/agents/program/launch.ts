@@ -26,6 +26,9 @@ const FIRST_SIZE = { cols: 100, rows: 30 };
 const STEADY_MS = 10_000;
 const PRIVATE = 0o600;
 const LOOK_MS = 25;
+/** The agent would wait for good. */
+const NOT_WOKEN =
+  "Your program was started again, so you won't be woken as you had scheduled. If you still wait for something, look after it now or schedule it again.";
 /** The terminal's words when there is no such program, and when its arguments are too long. */
 const NO_PROGRAM = /^execvp\(3\) failed/;
 const TOO_LONG = /^execvp\(3\) failed.*too long/;
@@ -103,6 +106,12 @@ export function createLauncher(
       await undelivered.collect(agent);
       const command = await commandOf(agent);
       if (!attempt.stopped) {
+        const { id, wakesUntil } = agent.record;
+        if (wakesUntil !== undefined && wakesUntil <= Date.now()) {
+          mailbox.fromOffice(id, NOT_WOKEN);
+          // The turn that begins with this tells what is to wake it still.
+          agent.record.wakesUntil = Number.MAX_SAFE_INTEGER;
+        }
         undelivered.programStarts(agent);
         agent.stint = startStint(command, host, stintEvents(agent));
       }
@@ -137,7 +146,7 @@ export function createLauncher(
     const resumed = record.started || record.forkOf !== undefined;
     const { file, prefix } = resolveCommand(deps.binFor(provider));
     // The person's own rules come last.
-    const openings = [earlierWork(record), ...parts.map(({ opening }) => opening ?? "")];
+    const openings = [files.opening, earlierWork(record), ...parts.map(({ opening }) => opening ?? "")];
     const houseRules = openingText([...openings, deps.preferences().houseRules]);
     await renewOpening(record, provider, openingText([houseRules, record.options?.instructions ?? ""]));
     const allowTools = fromAll(parts, "allowTools");

@@ -3,19 +3,14 @@ import type { AgentRecord } from "../../../shared/agents";
 import { Refusal } from "../../../shared/refusal";
 import type { AgentsParts } from "../deps";
 
-type LoginDeps = Pick<AgentsParts, "preferences" | "accounts">;
-
-/** The config folders of all added logins of that program. */
-export const loginFolders = ({ preferences, accounts }: LoginDeps, program: string): string[] =>
-  preferences().accounts.flatMap(({ id }) => accounts.dirOf(program, id) ?? []);
-
 export type OpenElsewhere = ReturnType<typeof createOpenElsewhere>;
 
-export function createOpenElsewhere(deps: LoginDeps & Pick<AgentsParts, "providerOf">) {
+export function createOpenElsewhere({ accounts, providerOf }: Pick<AgentsParts, "accounts" | "providerOf">) {
   // Logins share conversations: it may have been opened under another than the agent's.
   const programs = (agent: Pick<AgentRecord, "provider">, sessionId?: string) => {
-    const { id, transcript } = deps.providerOf(agent);
-    return transcript.openSessions(loginFolders(deps, id), sessionId);
+    const { id, transcript } = providerOf(agent);
+    const folders = accounts.folders(id).map(({ dir }) => dir);
+    return transcript.openSessions(folders, sessionId);
   };
   return {
     sessions: async (): Promise<ReadonlySet<string>> => new Set((await programs({})).map(({ sessionId }) => sessionId)),

@@ -23,13 +23,13 @@ export const createRenew =
     mailbox.conversationRenewed(agent.record.id);
     agent.renewedAt = steadyNow();
     agent.turn.stats = undefined;
-    agent.turn.sticky = {};
+    agent.turn.plan = undefined;
     roster.change(agent, {
       sessionId: randomUUID(),
       started: false,
       planLines: undefined,
       atWork: undefined,
-      timetable: undefined,
+      wakesUntil: undefined,
       waitsOutLimit: undefined,
     });
     chats.follow(agent.record, false);

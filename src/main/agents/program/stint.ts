@@ -1,5 +1,6 @@
 import { setTimeout as pause } from "node:timers/promises";
 import type { UserItem } from "../../../shared/chat";
+import type { QuestionEvent } from "../../../shared/events";
 import { steadyNow } from "../../base/clock";
 import type { BoundKeys, Environment } from "../../providers/provider";
 import type { Screen } from "../../providers/screen";
@@ -35,8 +36,6 @@ export interface Stint {
   ready: boolean;
   /** The program's own subagents that are at work: their types by their ids. */
   readonly subagents: Map<string, string>;
-  /** The program is to go on by itself later, which its end would prevent. */
-  scheduled: boolean;
   /** The program has asked which tools the office has, or seems not to ask. */
   knowsOffice: boolean;
   lastOutput: number;
@@ -106,7 +105,8 @@ interface ModeNow {
 export interface ScreenAsks {
   /** The folder that the program asks to trust. */
   trust: string;
-  question: true;
+  /** Empty where no event told of the questions. */
+  question: readonly QuestionEvent[];
   /** The program's own answers. */
   plan: string[];
 }
@@ -266,7 +266,6 @@ export function startStint(
     stopping: false,
     ready: false,
     subagents: new Map(),
-    scheduled: false,
     knowsOffice: false,
     lastOutput: 0,
     worksSince: 0,

@@ -2,7 +2,7 @@
 
 import { setTimeout as pause } from "node:timers/promises";
 import type { AgentRecord } from "../../../shared/agents";
-import { isCommand } from "../../../shared/queue";
+import { isClear, isCommand } from "../../../shared/queue";
 import { unspaced } from "../../../shared/words";
 import { onTheClock, steadyNow } from "../../base/clock";
 import type { AgentProvider } from "../../providers/provider";
@@ -60,8 +60,8 @@ export async function untilAllQueued({ journal }: Stint, record: AgentRecord, { 
 }
 
 /**
- * Whether the program reports no messages yet, as long as the person's hooks for a new session run. Then it began to work
- * with this message, or hasn't reported the one before it either.
+ * Whether the program reports no messages yet, as long as the person's hooks for another or for a new session run. Then it
+ * began to work with this message, or hasn't reported the one before it either.
  */
 async function reportsNoMessageYet(
   stint: Stint,
@@ -70,8 +70,8 @@ async function reportsNoMessageYet(
   entered: EnteredMessage,
 ): Promise<boolean> {
   // Without hooks the app learns late of a new conversation.
-  const begins = ({ text, enter }: EnteredMessage) => /^\/clear$/i.test(text) && enter.sessionId === record.sessionId;
-  if (allInProgram(stint.journal.said).some(begins)) return true;
+  const begins = ({ text, enter }: EnteredMessage) => isClear(text) && enter.sessionId === record.sessionId;
+  if (allInProgram(stint.journal.said).some(begins) || provider.screen.checksPrompt(stint.screen())) return true;
   if (entered.enter.wasIdle && provider.screen.looksWorking(stint.screen())) return true;
   const before = messagesInProgram(stint.journal.said).findLast(({ id }) => id !== entered.id);
   return before !== undefined && !(await isTaken(stint, record, provider, before));
@@ -94,6 +94,8 @@ export async function outcomeOfEnter(
     if (await isTaken(stint, record, provider, entered)) return "taken";
     if (isInBox()) return "stands";
     const waited = steadyNow() - since;
+    // What the program gets while a new conversation begins stands in its queue, and maybe in no file.
+    if (waited >= REPORTS_MS && enter.sessionId !== record.sessionId) return "taken";
     // The conversation of a fork may not be known yet: a menu may already be about this message.
     const isKnown = !record.forkOf;
     if (waited >= REPORTS_MS && isKnown && provider.screen.anyMenu(stint.screen())) return "menu";

@@ -3,7 +3,7 @@
 import { randomUUID } from "node:crypto";
 import { setTimeout as pause } from "node:timers/promises";
 import type { Asker } from "../../../bridge/table";
-import { isCommand, together } from "../../../shared/queue";
+import { isClear, isCommand, together } from "../../../shared/queue";
 import { Refusal } from "../../../shared/refusal";
 import { undeliveredIn } from "../../../shared/said";
 import { typeable } from "../../../shared/typed";
@@ -64,7 +64,7 @@ export interface Chat {
   /** Takes back queued and undelivered messages, and gives those of the person. */
   takeBack(agent: Agent): Promise<string[]>;
   /** Types a letter of the mailbox once the agent's input box is free. */
-  deliver(agent: Agent, text: string): Promise<Delivery>;
+  deliver(agent: Agent, text: string, isOver: () => boolean): Promise<Delivery>;
   /** Types a command of the agent's program. */
   command(asker: Asker, agent: Agent, line: string): Promise<void>;
 }
@@ -207,13 +207,14 @@ export function createChat(
         if (agent.renewedAt > sentAt) throw new Refusal(RENEWED);
         if (!agent.stint && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
-        const unfinished = UNFINISHED.get(text);
+        // The program drops the words behind a mere "/".
+        const unfinished = UNFINISHED.get(/^\/\s/.test(text) ? "/" : text);
         if (unfinished) throw new Refusal(unfinished);
         const since = steadyNow();
         await sayUndelivered(agent, keepDraft, since);
         // The old side question is being closed: that must not happen to the new one.
         if (isSideQuestion(text) && agent.stint) agent.stint.sideQuestion.closeWhenSeen = false;
-        const clears = /^\/clear$/i.test(text) && isAtRest(agent);
+        const clears = isClear(text) && isAtRest(agent);
         const say = (text: string, repeats?: string) =>
           sayOne(agent, { id: randomUUID(), repeats, text, keepDraft }, since);
         await repeatOfficeMessages(agent, say);
@@ -262,13 +263,14 @@ export function createChat(
       agent.journal.tell({ fate: "returned", texts });
       return [...texts.filter((text) => !isOffices(text)), ...fromLastProgram];
     },
-    async deliver(agent, raw) {
+    async deliver(agent, raw, isOver) {
       const { stint } = agent;
       const message = { id: randomUUID(), text: sayable(raw) };
       await pause(MAIL_DELAY_MS);
       for (let look = 0; look < MAIL_LOOKS; look++) {
         if (!stint || agent.stint !== stint || stint.ended)
           return agent.stint || isStarting(agent) ? "restarted" : "gone";
+        if (isOver()) return "over";
         if ((await typeOnce(agent, message).catch(laterWhenGone)) === "typed") return "typed";
         await pause(MAIL_LOOK_MS);
       }

@@ -8,6 +8,8 @@ import type { Delivery } from "./typing";
 let agents: Addressee[];
 let typed: [id: string, text: string][];
 let told: MailMessage[];
+/** Whether the newest letter needn't be typed any more. */
+let isOver: () => boolean;
 let endings: ((how: Delivery) => void)[];
 let time: number;
 let mailbox: Mailbox;
@@ -45,8 +47,9 @@ let pasted: Pastes | undefined;
 const start = () =>
   createMailbox({
     agents: () => agents,
-    deliver: (id, text) => {
+    deliver: (id, text, over) => {
       typed.push([id, text]);
+      isOver = over;
       return new Promise((ended) => endings.push(ended));
     },
     notify: (message) => told.push(message),
@@ -196,6 +199,19 @@ test("two agents can write to each other six times in ten minutes, whoever write
   time++;
   mailbox.send("bob", "ann", "hi");
   expect(() => mailbox.broadcast("far", "hi")).toThrow("There is no other agent in this project to tell.");
+});
+
+test("what is on its way isn't said again, and not at all when it isn't true by then", async () => {
+  let free = true;
+  mailbox.started("bob");
+  for (let times = 0; times < 2; times++) mailbox.fromPerson("bob", "Push.", () => free);
+  expect(isOver()).toBe(false);
+  free = false;
+  expect(isOver()).toBe(true);
+  await end("over");
+  mailbox.fromOffice("bob", "Next.");
+  mailbox.looksIdle("bob");
+  expect(typed.map(([, text]) => text)).toEqual(["Push.", "[Quillmoor] Next."]);
 });
 
 test("what isn't true any more when its turn comes is not said, and not kept", async () => {

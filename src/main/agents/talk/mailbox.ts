@@ -27,8 +27,8 @@ export interface Addressee {
 
 interface MailboxDeps {
   agents(): readonly Addressee[];
-  /** Types a text into the agent's program, after a moment and never while a menu shows. */
-  deliver(agentId: string, text: string): Promise<Delivery>;
+  /** Types a text into the agent's program, after a moment and never while a menu shows, unless it is over by then. */
+  deliver(agentId: string, text: string, isOver: () => boolean): Promise<Delivery>;
   notify(message: MailMessage): void;
   calledOff(run: string): boolean;
   /** The letters that waited for the agent when the app ended: the agent may wait for one of them. */
@@ -153,7 +153,7 @@ export function createMailbox({
     box.typing = letter;
     box.state = "busy";
     if (letter.message) setStatus(letter.message, "delivered");
-    deliver(id, letter.text())
+    deliver(id, letter.text(), () => isOver(letter))
       .catch((error: unknown): Delivery => {
         console.error("mailbox:", error);
         return "busy";
@@ -168,7 +168,7 @@ export function createMailbox({
       flush(id);
       return;
     }
-    if (how === "typed") {
+    if (how === "typed" || how === "over") {
       // A turn may have ended while the letter still waited: the next letter must not follow at once.
       if (box.state === "idle") box.state = "busy";
       keepWaiting(id);
@@ -196,7 +196,8 @@ export function createMailbox({
     const box = boxOf(id);
     // The office repeats some notes after each start: an agent that sleeps through several gets one.
     const words = unspaced(letter.text());
-    if (letter.kind !== "mail" && box.waiting[letter.kind].some(({ text }) => unspaced(text()) === words)) return false;
+    const before = [...(box.typing ? [box.typing] : []), ...box.waiting[letter.kind]];
+    if (letter.kind !== "mail" && before.some(({ text }) => unspaced(text()) === words)) return false;
     box.waiting[letter.kind].push(letter);
     if (letter.message) setStatus(letter.message, "queued");
     keepWaiting(id);

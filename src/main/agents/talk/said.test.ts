@@ -1,4 +1,6 @@
 import { expect, test } from "vitest";
+import { withoutSigns } from "../../../shared/pasted";
+import { together } from "../../../shared/queue";
 import { type KeptSaid, undeliveredIn } from "../../../shared/said";
 import {
   allInProgram,
@@ -127,8 +129,16 @@ test.each<[string, Told[], string[]]>([
     ["go"],
   ],
   ["what waits, though an earlier program had the same", [...says("a", "go"), stopped(2, "go"), ended()], ["go"]],
+  ["what was stopped and sent again", [...says("a", "go"), stopped(2, "go"), ...says("b", "go")], ["go"]],
 ])("of the queue that a program leaves, the next one gets %s", (_what, told, left) => {
-  expect(undeliveredIn(after(...told, ended("go"))).map(({ text }) => text)).toEqual(left);
+  let kept: readonly KeptSaid[] = [];
+  const journal = createJournal([], (said) => {
+    kept = said;
+  });
+  for (const one of told) journal.tell(one);
+  // Also when the app was killed: then only what was kept on disk tells.
+  for (const said of [journal.said, kept])
+    expect(undeliveredIn(tell(said, ended("go"))).map(({ text }) => text)).toEqual(left);
 });
 
 test("the conversation goes on from the last stop or rewind", () => {
@@ -154,11 +164,25 @@ test.each<[string, string, string[]]>([
   expect(splitMessages(taken.reduce(tell, left), text)).toEqual(parts);
 });
 
-test("what stands below a “/clear” is said after it, in the new conversation", () =>
-  expect(splitMessages([], "/clear\n\nNow the cart\nand its tests")).toEqual([
-    "/clear",
-    "Now the cart\nand its tests",
-  ]));
+test.each([
+  [
+    ["look", "!ls", "/clear", "!pwd", "do this", "and that"],
+    ["look", "!ls", "/clear", "do this\nand that", "!pwd"],
+  ],
+  [
+    ["/clear", "!pwd", "do this"],
+    ["/clear", "do this", "!pwd"],
+  ],
+])("what comes back around a “/clear” goes out again in that order: %j", (texts, parts) => {
+  const back = after(...texts.map((text): Told => ({ fate: "unsent", text })));
+  expect(splitMessages(back, together(texts))).toEqual(parts);
+  // One by one.
+  expect(withoutSigns(texts.reduce((box, text) => together([box, text])))).toMatch(/^(look\n!ls\n)?\/clear\n/);
+});
+
+test.each(["/clear", "/new", "/reset"])("what stands below a “%s” is said after it, in the new conversation", (clear) =>
+  expect(splitMessages([], `${clear}\n\nNow the cart\nand its tests`)).toEqual([clear, "Now the cart\nand its tests"]),
+);
 
 test("what was refused or stopped before it was said goes out again as it was, too", () => {
   const ran = says("1", "!ls");

@@ -3,7 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import type { PrefillReason } from "../../../shared/events";
-import { isCommand, isCompaction, together } from "../../../shared/queue";
+import { isCommand, isCompaction, partClear, together } from "../../../shared/queue";
 import {
   type Fate,
   isInProgram,
@@ -210,8 +210,7 @@ function inMessageBox(said: readonly Said[]): Said[] {
  * together stand in one text, where a command would be mere words.
  */
 export function splitMessages(said: readonly Said[], whole: string): string[] {
-  // It would take the words below it for its own, and drop them.
-  const [, clear, below] = /^(\/clear)\s*\n\s*(.+)/is.exec(whole) ?? [];
+  const [clear, below] = partClear(whole);
   if (clear && below) return [clear, ...splitMessages(said, below)];
   const inBox = inMessageBox(said).toReversed();
   const partsOf = (text: string): string[] => {
@@ -224,10 +223,14 @@ export function splitMessages(said: readonly Said[], whole: string): string[] {
     return [];
   };
   const parts = partsOf(comparable(whole));
-  const commands = parts.filter(isCommand);
-  const messages = parts.filter((text) => !isCommand(text));
-  if (!commands.length) return [whole];
-  return messages.length ? [together(messages), ...commands] : commands;
+  if (!parts.some(isCommand)) return [whole];
+  const all: string[] = [];
+  for (const text of parts) {
+    const last = all.at(-1);
+    if (last === undefined || isCommand(last) || isCommand(text)) all.push(text);
+    else all[all.length - 1] = together([last, text]);
+  }
+  return all;
 }
 
 /** Messages of the office that came back: they are said again with the person's next message. */
@@ -260,10 +263,14 @@ function behindCommand(said: readonly Said[]): Said[] {
 
 /** The messages that must outlive the app. */
 function keptOnDisk(said: readonly Said[]): Said[] {
-  const last = lastStop(said)?.at;
+  const last = lastStop(said);
   const queued = [...shellCommands(said), lastCompaction(said), ...behindCommand(said)];
-  const kept = new Set([...undeliveredIn(said), ...officeMessagesToRepeat(said), ...queued]);
-  return said.filter((message) => kept.has(message) || (message.stop && message.stop.at === last));
+  // Without these, a stopped message that was sent again would pass for one that is still in the message box.
+  const sentAgain = said.filter(
+    (message) => isInProgram(message) && last?.texts.some((text) => hasWords(text)(message)),
+  );
+  const kept = new Set([...undeliveredIn(said), ...officeMessagesToRepeat(said), ...queued, ...sentAgain]);
+  return said.filter((message) => kept.has(message) || (message.stop && message.stop.at === last?.at));
 }
 
 export interface Journal {

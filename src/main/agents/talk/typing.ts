@@ -19,9 +19,9 @@ export type TypingResult = "typed" | "menu" | "later" | "stopped";
 
 /**
  * What came of a letter from the mailbox. Only "typed" was sent. "busy": the agent was never free. "restarted": another
- * stint of its program had begun. "gone": its program doesn't run.
+ * stint of its program had begun. "gone": its program doesn't run. "over": it wasn't true any more.
  */
-export type Delivery = "typed" | "busy" | "restarted" | "gone";
+export type Delivery = "typed" | "busy" | "restarted" | "gone" | "over";
 
 export interface OutgoingMessage {
   /** The message's id in the agent's journal. */

@@ -1,5 +1,3 @@
-import { join } from "node:path";
-import { accountName } from "../../../shared/accounts";
 import { userHome } from "../../app/home";
 import { shared } from "../../base/once";
 import type { With } from "../../made";
@@ -7,7 +5,6 @@ import { createSkills } from ".";
 import { npxRunner } from "./installer";
 import { skillsRequests } from "./requests";
 
-const CLAUDE = "claude";
 const PLUGINS_FRESH_MS = 60_000;
 
 type Needs = With<"accounts" | "environment" | "services" | "projects" | "library" | "playbooks" | "libraryLog">;
@@ -15,21 +12,13 @@ type Needs = With<"accounts" | "environment" | "services" | "projects" | "librar
 /** The skills that other programs keep, and the library's in their folders. */
 export function startSkills(app: Needs): void {
   const { accounts, environment, services, projects, library, playbooks, libraryLog: log } = app;
-  const { prefs, quit, push, dispatch } = app;
+  const { quit, push, dispatch } = app;
   const home = userHome();
   const end = new AbortController();
   quit.onEnd(() => end.abort());
 
-  const logins = () => {
-    const { accounts: known, ownNames } = prefs.get();
-    const added = known.flatMap(({ id, name, provider }) => {
-      const dir = provider === CLAUDE && accounts.dirOf(CLAUDE, id);
-      return dir ? { name, dir } : [];
-    });
-    return [{ name: accountName(known, "", CLAUDE, ownNames), dir: join(home, ".claude") }, ...added];
-  };
   const skills = createSkills({
-    ...{ library, home, logins },
+    ...{ library, home, logins: () => accounts.folders() },
     rules: playbooks.read,
     projects: projects.all,
     runInstaller: npxRunner({ home, env: environment.get, signal: end.signal }),

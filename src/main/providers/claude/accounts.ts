@@ -13,11 +13,10 @@ const STATUS_MS = 15_000;
 const KEY_END = 20;
 /** The person's own commands that give what a model's provider wants to see. Those that renew it may open a browser. */
 const HELPERS = ["apiKeyHelper", "awsCredentialExport"];
-const ACCEPTED = "skipDangerousModePermissionPrompt";
 
 export const claudeAccounts: AccountSupport = {
   ownHome,
-  shared: ["CLAUDE.md", "skills", "commands", "agents"],
+  shared: ["CLAUDE.md", "rules", "skills", "commands", "agents", "output-styles", "keybindings.json"],
   env: (folder) => ({ CLAUDE_CONFIG_DIR: folder }),
   reach(environment, folder) {
     const settings = readConfig(join(folder ?? ownHome(), "settings.json"));
@@ -46,18 +45,9 @@ export const claudeAccounts: AccountSupport = {
       .find((config) => config.hasCompletedOnboarding === true);
     if (!own) return {};
     const theme = textOf(own.theme);
-    const answered = { hasCompletedOnboarding: true, ...(theme && { theme }) };
-    return {
-      ".claude.json": JSON.stringify(answered),
-      // Who accepted what an agent can do that never asks did so for this computer.
-      ...(accepted(ownHome()) === true && { "settings.json": JSON.stringify({ [ACCEPTED]: true }) }),
-    };
+    return { ".claude.json": JSON.stringify({ hasCompletedOnboarding: true, ...(theme && { theme }) }) };
   },
-  lacksAnswers(folder) {
-    if (readConfig(join(folder, ".claude.json")).hasCompletedOnboarding !== true) return true;
-    // Programs that run there bring a lost folder back with what they know, and that is not in it.
-    return accepted(folder) === undefined && accepted(ownHome()) === true;
-  },
+  lacksAnswers: (folder) => readConfig(join(folder, ".claude.json")).hasCompletedOnboarding !== true,
   shareConversation({ sessionId }, from = ownHome(), to = ownHome()) {
     shareSession(join(from, "projects"), join(to, "projects"), sessionId);
   },
@@ -75,8 +65,6 @@ function isTurnedDown(key: string, folder: string, isMeant: boolean): boolean {
 /** The program takes a plain 1 or true for its text. */
 const textsIn = (value: unknown): Environment =>
   Object.fromEntries(Object.entries(recordOf(value)).map(([name, text]) => [name, String(text)]));
-
-const accepted = (folder: string) => readConfig(join(folder, "settings.json"))[ACCEPTED];
 
 function readConfig(file: string): Json {
   try {

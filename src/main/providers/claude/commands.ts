@@ -39,8 +39,8 @@ const BUILT_INS = [
 ];
 
 /** Built-in ones hide all others of their name, the project's hide the person's, and those hide the plugins'. */
-export async function listCommands(folder: string, home: string): Promise<SlashCommand[]> {
-  const [project, own] = [join(folder, ".claude"), join(home, ".claude")];
+export async function listCommands(folder: string, own: string): Promise<SlashCommand[]> {
+  const project = join(folder, ".claude");
   const found = await Promise.all([
     skills(join(project, "skills"), "project skill"),
     commands(join(project, "commands"), "project command"),

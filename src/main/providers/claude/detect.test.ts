@@ -133,11 +133,9 @@ test("the app's own questions take the way to the model that the person's settin
 test("a new login begins with what was answered under the own one, and nothing else of it", () => {
   expect(claudeAccounts.firstFiles()).toEqual({});
   write(".claude.json", { hasCompletedOnboarding: true, theme: "light", oauthAccount: { emailAddress: "ann@b" } });
-  write(".claude/settings.json", { skipDangerousModePermissionPrompt: true, env: { TOKEN: "secret" } });
   const files = Object.entries(claudeAccounts.firstFiles());
   expect(Object.fromEntries(files.map(([name, text]) => [name, JSON.parse(text)]))).toEqual({
     ".claude.json": { hasCompletedOnboarding: true, theme: "light" },
-    "settings.json": { skipDangerousModePermissionPrompt: true },
   });
 
   // A program that still ran there brought a deleted folder back, with a part of them.
@@ -146,10 +144,8 @@ test("a new login begins with what was answered under the own one, and nothing e
     write(`lost/${file}`, content);
     return claudeAccounts.lacksAnswers(lost);
   };
-  expect(lacks("settings.json", { skipDangerousModePermissionPrompt: true })).toBe(true);
-  expect(lacks(".claude.json", { hasCompletedOnboarding: true })).toBe(false);
   expect(lacks("settings.json", { theme: "light" })).toBe(true);
-  expect(lacks("settings.json", { skipDangerousModePermissionPrompt: false })).toBe(false);
+  expect(lacks(".claude.json", { hasCompletedOnboarding: true })).toBe(false);
 });
 
 test("the palette lists what the program would take, nearest first", async () => {
@@ -171,7 +167,7 @@ test("the palette lists what the program would take, nearest first", async () =>
     enabledPlugins: { "tools@market": true, "off@market": false, "gone@market": true },
   });
 
-  const found = await listCommands(join(root, "shop"), root);
+  const found = await listCommands(join(root, "shop"), join(root, ".claude"));
   expect(found.filter(({ name }) => name === "review")).toMatchObject([{ source: "built-in" }]);
   expect(
     found

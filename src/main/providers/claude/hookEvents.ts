@@ -22,6 +22,11 @@ const ACTIVITY_OF: [tools: string[], activity: AgentActivity][] = [
   [["Agent", "Task"], "delegating"],
   [["Bash"], "running"],
 ];
+/** For these tools the program has menus of its own, for which the app has cards of their own. */
+export const OWN_MENUS: Record<string, string> = {
+  ExitPlanMode: "plan ready for review",
+  AskUserQuestion: "has a question for you",
+};
 const TASK_STATUSES: readonly TaskStatus[] = ["pending", "in_progress", "completed", "deleted"];
 const MAX_DETAIL = 60;
 const MAX_STEPS = 8;
@@ -76,13 +81,15 @@ export function questionsOf(raw: unknown): AskQuestion[] {
 function backgroundOf(tasks: unknown, scheduled: unknown): BackgroundWork {
   const running = (Array.isArray(tasks) ? tasks.map(recordOf) : []).filter(({ status }) => status === "running");
   const subagents = running.filter(({ type }) => type === "subagent").map(({ id }) => String(id));
-  const wakes = Array.isArray(scheduled) ? scheduled.map(recordOf) : [];
+  // A pause of its own ends with the program. What repeats comes back with the conversation, and so does a time to come.
+  const wakes = (Array.isArray(scheduled) ? scheduled.map(recordOf) : []).map(
+    ({ loop, recurring, next_fire_at: at }) =>
+      loop === true ? 0 : recurring === false && typeof at === "number" ? at : Number.MAX_SAFE_INTEGER,
+  );
   return {
     subagents,
     commands: running.length - subagents.length,
-    ...(wakes.length > 0 && { scheduled: true }),
-    // A pause of its own ends with the program.
-    ...(wakes.some(({ loop }) => loop !== true) && { timetable: true }),
+    ...(wakes.length > 0 && { wakesUntil: Math.min(...wakes) }),
   };
 }
 

@@ -10,7 +10,7 @@ import { isOwnPlan, isPlan } from "../planFile";
 import type { EventHandle, EventOptions } from "../provider";
 import { createFollowingTurns, type FollowingTurns } from "./followingTurn";
 import { createHeldRequests, type HeldRequests, PLAN_TOOL } from "./heldRequests";
-import { configFolderOf, normalize } from "./hookEvents";
+import { configFolderOf, normalize, OWN_MENUS } from "./hookEvents";
 import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
 import { createMissingHooks } from "./missingHooks";
 import { createRequestCounts } from "./requestCounts";
@@ -29,12 +29,6 @@ const MAX_BODY = 10 * 1024 * 1024;
 /** How soon a program sends its next prompt once its usage limit is over. */
 const RESUMES_MS = 10_000;
 const TURN_ENDS = new Set(["Stop", "StopFailure"]);
-/** For these tools the program has menus of its own, for which the app has cards of their own. */
-const OWN_MENUS: Record<string, string> = {
-  ExitPlanMode: "plan ready for review",
-  AskUserQuestion: "has a question for you",
-};
-
 const COMMANDS = /^(?:Bash|PowerShell|WebFetch)$|^mcp__/;
 
 /** What the program is told back; null for nothing. */
@@ -87,7 +81,7 @@ export async function startHookServer(options: EventOptions): Promise<EventHandl
     } catch (error) {
       console.error("hooks: the log can't be written:", error);
     }
-    missingHooks.reported(agentId, path === "/hook");
+    missingHooks.reported(agentId, path === "/hook" ? textOf(payload.hook_event_name) : undefined);
     if (path === "/hook") options.onHooks(agentId, true);
     const ownSession = sessions.ownSession(agentId, token, payload);
     if (!ownSession) {

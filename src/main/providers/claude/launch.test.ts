@@ -95,7 +95,7 @@ describe("launch files", () => {
     });
   });
 
-  test("what the person forbids on the program's own login holds on another one, too", async () => {
+  test("what the person forbids on the program's own login holds on another one, and their hooks run there", async () => {
     const guard = { type: "command", command: "./guard.sh", args: ["-q"], timeout: 5 };
     const asked = { type: "http", url: "https://guard.example/", headers: { Key: "$KEY" }, allowedEnvVars: ["KEY"] };
     const own = {
@@ -112,14 +112,46 @@ describe("launch files", () => {
     vi.stubEnv("CLAUDE_CONFIG_DIR", root);
     const given = async (more: Partial<PrepareInput>) => {
       const { permissions, hooks } = JSON.parse(readFileSync((await prepare(input(more))).settingsFile!, "utf8"));
-      return [permissions, hooks.PreToolUse.slice(1), hooks.Stop.length];
+      return [permissions, hooks.PreToolUse.slice(1), hooks.Stop.slice(1)];
     };
-    expect(await given({})).toEqual([undefined, [], 1]);
+    expect(await given({})).toEqual([undefined, [], []]);
     expect(await given({ configDir: join(root, "work") })).toEqual([
       { allow: [], ask: ["WebFetch"], deny: ["Bash(rm *)"] },
       [{ matcher: "Bash", hooks: [guard, { type: "command", command: "./guard.sh" }] }, { hooks: [asked] }],
-      1,
+      [{ hooks: [guard] }],
     ]);
+    vi.unstubAllEnvs();
+  });
+
+  test("the person's own ways hold on another login, where nothing nearer says otherwise", async () => {
+    const [own, work] = [join(root, "own"), join(root, "work")];
+    const write = (folder: string, settings: object) => {
+      mkdirSync(folder, { recursive: true });
+      writeFileSync(join(folder, "settings.json"), JSON.stringify(settings));
+    };
+    const sandbox = { enabled: true, network: { allowedDomains: ["a.example"] } };
+    const ways = { language: "german", outputStyle: 7, includeCoAuthoredBy: false, sandbox };
+    write(own, { ...ways, env: { ANTHROPIC_API_KEY: "k" }, model: "opus", permissions: { defaultMode: "plan" } });
+    vi.stubEnv("CLAUDE_CONFIG_DIR", own);
+    const given = async (more: Partial<PrepareInput>) => {
+      const read = JSON.parse(readFileSync((await prepare(input(more))).settingsFile!, "utf8"));
+      const { language, outputStyle, includeCoAuthoredBy, env, model, permissions } = read;
+      return [{ language, outputStyle, includeCoAuthoredBy, model }, env.ANTHROPIC_API_KEY, permissions, read.sandbox];
+    };
+    // In a sandbox the program's hooks, and git's, would ask about the way to the app.
+    const office = ["127.0.0.1:1", "127.0.0.1:2"];
+    const reached = (...others: string[]) => ({ network: { allowedDomains: [...others, ...office] } });
+    expect(await given({})).toEqual([{}, undefined, undefined, reached()]);
+    const permissions = { allow: [], ask: [], deny: [], defaultMode: "plan" };
+    const held = { enabled: true, ...reached("a.example") };
+    expect(await given({ configDir: work })).toEqual([
+      { language: "german", includeCoAuthoredBy: false },
+      undefined,
+      permissions,
+      held,
+    ]);
+    write(work, { language: "french", permissions: { defaultMode: "auto" } });
+    expect(await given({ configDir: work })).toEqual([{ includeCoAuthoredBy: false }, undefined, undefined, held]);
     vi.unstubAllEnvs();
   });
 
@@ -130,7 +162,20 @@ describe("launch files", () => {
       ask: ["Bash"],
       deny: [],
     });
-    expect(files).toEqual({ settingsFile: files.settingsFile, env: {} });
+    expect(files).toEqual({ settingsFile: files.settingsFile, env: {}, opening: "" });
+  });
+
+  test("an agent in a worktree is told what the person wrote for the project's agents and didn't commit", async () => {
+    const [here, opened] = [join(root, "tree"), join(root, "repo")];
+    const write = (folder: string, name: string, text: string) => {
+      mkdirSync(folder, { recursive: true });
+      writeFileSync(join(folder, name), text);
+    };
+    write(here, "CLAUDE.md", "Committed.");
+    write(opened, "CLAUDE.md", "Committed, and changed since.");
+    write(opened, "CLAUDE.local.md", "Ask me on Fridays.\n");
+    const { opening } = await prepare(input({ places: [{ here, opened }] }));
+    expect(opening).toBe("The person's CLAUDE.local.md says:\n\nAsk me on Fridays.");
   });
 
   test.each([

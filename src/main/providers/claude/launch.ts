@@ -4,8 +4,8 @@ import { join } from "node:path";
 import { writeWhole } from "../../base/files";
 import type { Environment, LaunchFiles, LaunchInput, PermissionRules, PrepareInput } from "../provider";
 import { type Json, recordOf } from "./json";
-import { guardsIn, pathInRule, projectRules, rulesIn } from "./rules";
-import { ownSettings, settingsFor } from "./settingsFiles";
+import { hooksIn, pathInRule, projectRules, rulesIn, waysIn } from "./rules";
+import { ownInstructions, ownSettings, settingsFor } from "./settingsFiles";
 
 const OBSERVED = [
   "PreToolUse",
@@ -45,9 +45,9 @@ export async function prepare(input: PrepareInput, managed?: string): Promise<La
   // What the person forbids holds whichever login an agent works on, and is moved to.
   const own = input.configDir ? await ownSettings() : {};
   const rules = [rulesIn([own]), ...(await projectRules(input))];
-  const given = settings(input, curlFile, { telemetry, lists, rules, guards: guardsIn(own) });
+  const given = settings(input, curlFile, { telemetry, lists, rules, own, ways: waysIn(own, all) });
   writeWhole(settingsFile, JSON.stringify(given), PRIVATE);
-  const files: LaunchFiles = { settingsFile, env: telemetry };
+  const files: LaunchFiles = { settingsFile, env: telemetry, opening: await ownInstructions(input) };
   if (!mcpUrl) return files;
 
   const mcpFile = join(dir, "mcp.json");
@@ -60,26 +60,30 @@ export async function prepare(input: PrepareInput, managed?: string): Promise<La
 interface More {
   telemetry: Record<string, string>;
   rules: Pick<PermissionRules, "ask" | "deny">[];
-  guards: unknown[];
+  own: Json;
+  ways: Json;
   /** The settings that hold anyway list the addresses that hooks may call. */
   lists: boolean;
 }
 
-function settings(input: PrepareInput, curlFile: string, { telemetry, lists, rules: more, guards }: More) {
+function settings(input: PrepareInput, curlFile: string, { telemetry, lists, rules: more, own, ways }: More) {
   const { hookUrl, agentToken, platform, folders } = input;
   const rules = {
     allow: [...input.rules.allow, ...folders.map((folder) => readRule(folder, platform))],
     ask: [input.rules, ...more].flatMap(({ ask }) => ask),
     deny: [input.rules, ...more].flatMap(({ deny }) => deny),
   };
-  const hook = (timeout: number) => [
+  const hook = (event: string, timeout = OBSERVE_TIMEOUT_SEC) => [
     { hooks: [{ type: "http", url: hookUrl, timeout, headers: { Authorization: `Bearer ${agentToken}` } }] },
+    ...hooksIn(own, event),
   ];
+  const { sandbox, defaultMode, ...others } = ways;
   return {
+    ...others,
+    sandbox: withOffice(recordOf(sandbox), [hookUrl, input.mcpUrl]),
     hooks: {
-      ...Object.fromEntries(OBSERVED.map((event) => [event, hook(OBSERVE_TIMEOUT_SEC)])),
-      PreToolUse: [...hook(OBSERVE_TIMEOUT_SEC), ...guards],
-      PermissionRequest: hook(PERMISSION_TIMEOUT_SEC),
+      ...Object.fromEntries(OBSERVED.map((event) => [event, hook(event)])),
+      PermissionRequest: hook("PermissionRequest", PERMISSION_TIMEOUT_SEC),
     },
     // For screen readers the program draws no input box and no menus that could be read. A variable turns that on as
     // well.
@@ -93,8 +97,15 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, rul
     // list this one would forbid all others.
     ...(lists && { allowedHttpHookUrls: [hookUrl] }),
     statusLine: { type: "command", command: statusCommand(hookUrl, curlFile, platform) },
-    ...(hasRules(rules) && { permissions: rules }),
+    ...((hasRules(rules) || defaultMode !== undefined) && { permissions: { ...rules, defaultMode } }),
   };
+}
+
+/** From the sandbox in which the person may have commands run, hooks and git would ask about the way to the app. */
+function withOffice(sandbox: Json, urls: string[]): Json {
+  const network = recordOf(sandbox.network);
+  const office = urls.flatMap((url) => (url ? new URL(url).host : []));
+  return { ...sandbox, network: { ...network, allowedDomains: [network.allowedDomains ?? [], office].flat() } };
 }
 
 const reportsElsewhere = ({ env }: Json): boolean =>

@@ -1,14 +1,16 @@
-// The person's settings, or those of their organisation, can keep the program from calling its hooks. Then the app
-// reads in the conversation what the hooks would have reported: a moment later, and without a chance to answer.
+// The person's settings, or those of their organisation, can keep the program from calling its hooks, and change while it
+// runs. Then the app reads in the conversation what the hooks would have reported: later, and without a chance to answer.
 import { readFileSync } from "node:fs";
 import { basename, dirname, join } from "node:path";
 import { GrowingFile, type Line } from "../../base/growingFile";
 import { isPlan } from "../planFile";
-import { configFolderOf } from "./hookEvents";
+import { configFolderOf, OWN_MENUS } from "./hookEvents";
 import { type Json, parseJson, recordOf, textOf, wordOf } from "./json";
 import { blocksOf, textsOf } from "./transcript/parse";
 
 const LOOK_MS = 300;
+/** A program waits no longer for the answer to a hook. */
+const LATE_MS = 5_000;
 /** Only these lines are parsed: others may be long. */
 const TELLING_LINE = /"type":"(?:assistant|user|api-request)"|"compact_boundary"/;
 /** The reasons for which a message ends while its turn goes on. */
@@ -26,8 +28,12 @@ interface Launched {
   /** The id of the message that ended the last turn. */
   end?: string;
   reading: boolean;
+  /** What it last called a hook for; without one it calls none. */
+  heard?: string;
+  /** What no hook has told, and since when that can be read. */
+  untold: { at: number; payload: Json }[];
   /** The status line tells which session the program is in. */
-  namesSession?: true;
+  namesSession?: boolean;
 }
 
 /** `tell` gets the payload that the hook would have had. */
@@ -38,32 +44,34 @@ export function createMissingHooks(
   const all = new Map<string, Launched>();
 
   async function look(agentId: string, launched: Launched) {
-    const path = launched.conversation();
-    const { file } = launched;
-    // The same conversation may get another path, once the program has named it.
-    if (file.path !== path && (!file.size || basename(file.path) !== basename(path)))
-      launched.file = new GrowingFile(path);
+    const file = fileOf(launched);
     const lines: Line[] = [];
-    await launched.file.readOn(
+    await file.readOn(
       () => lines.splice(0),
       (more) => lines.push(...more.filter(({ text }) => TELLING_LINE.test(text))),
     );
     for (const { text } of lines) {
       const record = recordOf(parseJson(text));
+      const at = Date.parse(textOf(record.timestamp) ?? "");
       // A fork begins with a copy of the other conversation.
-      if (!(Date.parse(textOf(record.timestamp) ?? "") >= launched.since)) continue;
-      const about = { session_id: record.sessionId, transcript_path: path, cwd: record.cwd };
-      for (const payload of hooksOf(record, about, launched)) {
-        // The program does call its hooks after all.
-        if (all.get(agentId) !== launched) return;
-        await tell(agentId, launched.token, { ...about, ...payload }).catch((error) => console.error("hooks:", error));
-      }
+      if (!(at >= launched.since)) continue;
+      const about = { session_id: record.sessionId, transcript_path: file.path, cwd: record.cwd };
+      for (const payload of hooksOf(record, about, launched))
+        launched.untold.push({ at, payload: { ...about, ...payload } });
+    }
+    if (launched.heard && !launched.untold.some((one) => isMissed(one, launched))) return;
+    launched.heard = undefined;
+    // A hook that is called after all takes the rest away.
+    while (launched.untold.length > 0 && all.get(agentId) === launched) {
+      const { payload } = launched.untold.shift()!;
+      await tell(agentId, launched.token, payload).catch((error) => console.error("hooks:", error));
     }
   }
 
   const timer = setInterval(() => {
     for (const [agentId, launched] of all) {
       if (launched.reading || !isRunning(agentId, launched.token)) continue;
+      if (launched.heard && Date.now() - launched.since < LATE_MS) continue;
       launched.reading = true;
       look(agentId, launched)
         // The file may not be there yet, or not readable now.
@@ -78,28 +86,57 @@ export function createMissingHooks(
     /** The agent's program is about to be started; `conversation` is the file that it writes. */
     programStarts(agentId: string, token: string, conversation: () => string) {
       const file = new GrowingFile(conversation());
-      const since = Date.now();
+      const launched = { token, conversation, file, since: 0, calls: new Map(), reading: false, untold: [] };
       // The lines until now are of the program before.
-      file.look();
-      file.offset = file.size;
-      all.set(agentId, { token, conversation, file, since, calls: new Map(), reading: false });
+      skip(launched);
+      all.set(agentId, launched);
     },
-    /** The program reported by a hook or by its status line, which names its session. With a hook none is missing. */
-    reported(agentId: string, isHook: boolean) {
+    /** The program reported by that hook or by its status line, which names its session. With a hook none is missing. */
+    reported(agentId: string, hook: string | undefined) {
       const launched = all.get(agentId);
-      if (isHook) all.delete(agentId);
-      else if (launched) launched.namesSession = true;
+      if (!launched) return;
+      launched.namesSession = hook === undefined;
+      if (!hook) return;
+      launched.heard = hook;
+      skip(launched);
     },
     /** The program's new session after a clear, if only its telemetry names that. */
     unnamedSession(agentId: string, sessionId: string | undefined) {
       const launched = all.get(agentId);
-      if (!launched || launched.namesSession || !sessionId) return undefined;
+      if (!launched || launched.heard || launched.namesSession || !sessionId) return undefined;
       const known = launched.conversation();
       const file = join(dirname(known), `${sessionId}.jsonl`);
       return file === known ? undefined : { session_id: sessionId, transcript_path: file };
     },
     close: () => clearInterval(timer),
   };
+}
+
+/** What is in the conversation by now needs no telling. */
+function skip(launched: Launched): void {
+  const file = fileOf(launched);
+  file.look();
+  file.offset = file.size;
+  launched.since = Date.now();
+  launched.untold.length = 0;
+}
+
+/** The same conversation may get another path, once the program has named it. */
+function fileOf(launched: Launched): GrowingFile {
+  const path = launched.conversation();
+  const { file } = launched;
+  if (file.path !== path && (!file.size || basename(file.path) !== basename(path)))
+    launched.file = new GrowingFile(path);
+  return launched.file;
+}
+
+/** The program should have called a hook for that, whatever else it does. */
+function isMissed({ at, payload }: Launched["untold"][number], { heard, calls }: Launched): boolean {
+  const { hook_event_name: hook, stop_reason: reason, tool_name: tool, tool_use_id: id } = payload;
+  if (Date.now() - at < LATE_MS) return false;
+  // While another tool runs, a question waits for its turn.
+  const asks = hook === "PreToolUse" && String(tool) in OWN_MENUS && calls.has(String(id)) && heard !== hook;
+  return asks || reason === "end_turn";
 }
 
 /** The payloads of the hooks that one record of the conversation stands for. */
@@ -129,7 +166,7 @@ function hooksOf(record: Json, about: Json, launched: Launched): Json[] {
       const [reason, id] = [wordOf(message.stop_reason), textOf(message.id)];
       if (!reason || TURN_GOES_ON.has(reason) || launched.end === id) return calls;
       launched.end = id;
-      return [...calls, { hook_event_name: "Stop" }];
+      return [...calls, { hook_event_name: "Stop", stop_reason: reason }];
     }
     default:
       return [];

@@ -1,4 +1,6 @@
-// Permission rules, as the program takes them.
+// What the person settled where the program doesn't look, as the program takes it.
+import { isRecord } from "../../../shared/clean";
+import { MODES } from "../../../shared/modes";
 import type { PermissionRules, PrepareInput } from "../provider";
 import { type Json, numberOf, recordOf, textOf, wordOf } from "./json";
 import { settingsIn } from "./settingsFiles";
@@ -43,6 +45,25 @@ export function rulesIn(all: readonly Json[]): Rules {
 const isText = (value: unknown) => wordOf(value) !== undefined;
 const areTexts = (value: unknown) => Array.isArray(value) && value.every((one) => typeof one === "string");
 
+const isFlag = (value: unknown) => typeof value === "boolean";
+const isPlain = (value: unknown): boolean =>
+  typeof value !== "object" || areTexts(value) || (isRecord(value) && Object.values(value).every(isPlain));
+
+/** How agents are to work and to write, what was accepted for them, and whether the program can read it. */
+const WAYS: Record<string, (value: unknown) => boolean> = {
+  ...{ language: isText, outputStyle: isText, editorMode: isText, theme: isText },
+  ...{ skipDangerousModePermissionPrompt: isFlag, includeCoAuthoredBy: isFlag, attribution: isPlain, sandbox: isPlain },
+  cleanupPeriodDays: (value) => Number(numberOf(value)) > 0,
+  defaultMode: (value) => value === "manual" || MODES.some(({ id }) => id === value),
+};
+
+/** The ways that the person settled on their own login, where none of the settings that hold anyway says otherwise. */
+export function waysIn(own: Json, all: readonly Json[]): Json {
+  const flat = (one: Json): Json => ({ ...one, defaultMode: recordOf(one.permissions).defaultMode });
+  const isOpen = (key: string) => all.every((one) => flat(one)[key] === undefined);
+  return Object.fromEntries(Object.entries(flat(own)).filter(([key, value]) => WAYS[key]?.(value) && isOpen(key)));
+}
+
 /** What each kind of hook can't do without. */
 const NEEDS: Record<string, string> = { command: "command", http: "url", prompt: "prompt", agent: "prompt" };
 /** What a hook may have, and whether the program can read it. */
@@ -52,15 +73,15 @@ const TAKES: Record<string, (value: unknown) => boolean> = {
   url: (value) => URL.canParse(String(value)),
   headers: (value) => areTexts(Object.values(recordOf(value))),
   timeout: (value) => Number(numberOf(value)) > 0,
-  async: (value) => typeof value === "boolean",
+  async: isFlag,
 };
 
 /**
- * What the person has asked whether a tool may run. Of each only what is known to be understood: the program drops all
- * settings that stand beside a hook that it can't read.
+ * The person's hooks for an event. Of each only what is known to be understood: the program drops all settings that stand
+ * beside a hook that it can't read.
  */
-export function guardsIn({ hooks, disableAllHooks }: Json): object[] {
-  const { PreToolUse: all } = recordOf(hooks);
+export function hooksIn({ hooks, disableAllHooks }: Json, event: string): object[] {
+  const { [event]: all } = recordOf(hooks);
   if (disableAllHooks === true || !Array.isArray(all)) return [];
   return all.map(recordOf).flatMap(({ matcher, hooks }) => {
     const asked = (Array.isArray(hooks) ? hooks : [])

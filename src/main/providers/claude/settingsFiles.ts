@@ -1,7 +1,7 @@
 // The files from which Claude Code was seen to take its settings.
 import { readdir } from "node:fs/promises";
 import { join } from "node:path";
-import { readPlainFile } from "../../base/files";
+import { isFile, readPlainFile } from "../../base/files";
 import type { PrepareInput } from "../provider";
 import { type Json, parseJson, recordOf } from "./json";
 import { ownHome } from "./transcript/places";
@@ -38,6 +38,17 @@ export async function settingsFor(
 
 /** What the person has settled on the program's own login. Others have settings of their own. */
 export const ownSettings = (): Promise<Json> => read(join(ownHome(), SHARED));
+
+/** What the person wrote for agents in the project and didn't commit: the program looks for it where they work. */
+export async function ownInstructions({ places = [] }: PrepareInput): Promise<string> {
+  const left = places.flatMap(({ here, opened }) =>
+    ["CLAUDE.md", join(".claude", "CLAUDE.md"), "CLAUDE.local.md"].map(async (name) => {
+      const text = isFile(join(here, name)) ? null : await readPlainFile(join(opened, name));
+      return text?.trim() && `The person's ${name} says:\n\n${text.trim()}`;
+    }),
+  );
+  return (await Promise.all(left)).filter(Boolean).join("\n\n");
+}
 
 /** The settings of a folder alone. */
 export const settingsIn = (folder: string): Promise<Json[]> => Promise.all(inFolder(folder, SHARED, LOCAL).map(read));

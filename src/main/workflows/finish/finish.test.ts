@@ -1,7 +1,7 @@
 import { chmodSync, mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { expect, test, vi } from "vitest";
-import { gitIn, repoAt } from "../../git/fixture";
+import { gitIn, repoAt, type TestRepo } from "../../git/fixture";
 import { useGit } from "../../git/git";
 import { flow, standing, testAnswers } from "../fixture";
 import { syncOutgoing, syncRunCommits } from "../git/commitLog";
@@ -114,19 +114,26 @@ test("a task that waits for its push is over once the person merged the branch",
   expect(engine.core.byId(next)).toMatchObject({ status: "done", landed: { head } });
 });
 
-test("an agent that merges its branch by itself gets no push out by that", async () => {
-  const { engine, type, head, project, noticePushes } = await setUp(PUSH);
-  const run = engine.tasks.begin("fox", "Door");
-  expect(await type("echo 2 > door.ts && git commit -qam door")).toBe("");
-  engine.commits.commit("fox", head(), "door");
-  engine.reports.stepDone("fox", "build");
-  expect(await type(`git -C ${project.dir} merge -q qm/fox`)).toBe("");
-  await noticePushes();
-  expect(engine.core.byId(run)?.landed).toBeUndefined();
-  expect(await type("git push -q origin HEAD")).toContain("'Pull request' has not been approved.");
-});
+test.each(["merge -q qm/fox", "merge -q --squash qm/fox && git commit -qm Door"])(
+  "an agent that merges its branch by itself gets no push out by that: %s",
+  async (merge) => {
+    const { engine, type, head, project, noticePushes } = await setUp(PUSH);
+    const run = engine.tasks.begin("fox", "Door");
+    expect(await type("echo 2 > door.ts && git commit -qam door")).toBe("");
+    engine.commits.commit("fox", head(), "door");
+    engine.reports.stepDone("fox", "build");
+    expect(await type(`cd ${project.dir} && git ${merge}`)).toBe("");
+    await noticePushes();
+    expect(engine.core.byId(run)?.landed).toBeUndefined();
+    expect(await type("git push -q origin HEAD")).toContain("'Pull request' has not been approved.");
+  },
+);
 
-test("what is built after a merge waits for another one, also for one from the person's terminal", async () => {
+test.each<[string, (project: TestRepo) => unknown]>([
+  ["merge", ({ git }) => git("merge", "-q", "qm/fox")],
+  ["squashed merge", ({ git }) => git("merge", "-q", "--squash", "qm/fox") + git("commit", "-q", "-m", "Door")],
+  ["copy", ({ git }) => git("cherry-pick", "qm/fox")],
+])("what is built after a merge waits for another one, also for a %s from the person's terminal", async (_, take) => {
   const { engine, land, agent, project, work, noticePushes } = await setUp(
     flow([build, { id: "merge", kind: "merge" }]),
   );
@@ -143,7 +150,7 @@ test("what is built after a merge waits for another one, also for one from the p
   expect(standing(engine.core.states(engine.core.byId(run)!))).toBe("build passed, merge waiting");
   await noticePushes();
   expect(engine.core.byId(run)?.status).toBe("open");
-  project.git("merge", "-q", "qm/fox");
+  take(project);
   await noticePushes();
   expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head } });
 });

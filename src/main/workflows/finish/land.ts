@@ -2,12 +2,11 @@
 import type { AgentRecord, Removal } from "../../../shared/agents";
 import { Refusal } from "../../../shared/refusal";
 import type { FinishOptions } from "../../../shared/workflows/landing";
-import { assertSeen } from "../../git/branches";
+import { assertBranch, assertSeen } from "../../git/branches";
 import { unrelatedMessage } from "../../git/changes";
 import { createLookup } from "../../git/lookup";
 import { finishReadiness, mergeInto, NothingToMerge } from "../../git/merge";
 import { createPr, pushBranch } from "../../git/pullRequest";
-import { branchHead } from "../../git/repository";
 import type { Environment } from "../../providers/provider";
 import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
@@ -30,8 +29,7 @@ export function createLand(deps: LandDeps) {
     async run(agentId: string, options: FinishOptions): Promise<{ base: string; removed: boolean }> {
       const agent = await worktreeOf(agentId);
       const { name, repoPath, cwd, branch, base } = agent;
-      const head = await branchHead(cwd, branch);
-      if (!head) throw new Refusal(`There is no branch called ${branch}.`);
+      const head = await assertBranch(cwd, branch);
       const { unrelated, uncommitted, ahead } = await finishReadiness(repoPath, cwd, branch, base);
       if (unrelated) throw new Refusal(unrelatedMessage(branch, base));
       if (uncommitted > 0) {

@@ -8,9 +8,9 @@ import { endsBy } from "../../../shared/workflows/steps";
 import { type Shared, shared } from "../../base/once";
 import { assertBranch } from "../../git/branches";
 import { git, lines } from "../../git/git";
-import { beyond } from "../../git/merge";
 import { BACKUPS } from "../../git/move";
 import { branchHead, standingBase } from "../../git/repository";
+import { isMerged } from "../../git/unmerged";
 import type { Workflows } from "../engine";
 import type { Landed } from "../git/landed";
 import { isWithin, pushedAt, sentBranches } from "../git/moves";
@@ -40,16 +40,16 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
     const byPush = core.taskOf(id, "pr", head) !== undefined;
     if (!byPush && !landing.atLanding(id, head)) return;
     const base = await standingBase(repoPath, agent.base);
-    const isMerged = (await beyond(cwd, head, await assertBranch(cwd, base))).ahead === 0;
+    const isThere = await isMerged(cwd, head, await assertBranch(cwd, base));
     const run = core.ownerOf(id, head);
     // The person took it to the base, from a terminal: nothing is left to push or to merge.
-    const isReady = isMerged && run?.stands !== "base" && landing.atLanding(id, head);
+    const isReady = isThere && run?.stands !== "base" && landing.atLanding(id, head);
     if (run && isReady && latestRound(run).commits.some(({ sha }) => sha === head)) {
       return landed.record(agent, head, "merge");
     }
     if (!byPush) return;
     await askForPr(id);
-    if (!run || isMerged || landing.landKind(id, head) !== "pr") return;
+    if (!run || isThere || landing.landKind(id, head) !== "pr") return;
     const isOther = (name: string) => !name.endsWith("/HEAD") && !`/${name}`.endsWith(`/${base}`);
     const all = await remotes.get(repoPath, () => sentBranches(repoPath));
     for (const { name } of all.filter(({ commit, name }) => commit === head && isOther(name))) {
@@ -95,7 +95,9 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
       return assertBranch(cwd, await standingBase(repoPath, owner ? owner.base : base));
     };
     const isThere = async (commit: string) =>
-      isWithin(cwd, commit, ...(merges ? [await baseOf(commit)] : await headsIn(remotes, repoPath)));
+      merges
+        ? isMerged(cwd, commit, await baseOf(commit))
+        : isWithin(cwd, commit, ...(await headsIn(remotes, repoPath)));
     if ((await Promise.all([head, ...also].map(isThere))).every(Boolean)) landed.settled(id, heldBy(entry));
   }
 

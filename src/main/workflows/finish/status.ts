@@ -23,8 +23,7 @@ export function createStatus({ workflows, byId, canAsk, followUp }: StatusDeps) 
 
   async function check(agentId: string): Promise<BranchCheck> {
     const { cwd, branch, base } = await worktreeOf(agentId);
-    const from = await assertBranch(cwd, base);
-    const { unrelated } = await beyond(cwd, await assertBranch(cwd, branch), from);
+    const { unrelated } = await beyond(cwd, await assertBranch(cwd, branch), await assertBranch(cwd, base));
     return { branch, base, unrelated, merge: (await mergeOf(agentId, cwd, branch)).merge };
   }
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { ChatItem } from "../../../shared/chat";
-import { flow, testAnswers } from "../fixture";
+import { flow, tempFolder, testAnswers } from "../fixture";
 import { agentWithGit } from "./fixture";
 import { createGoAhead } from "./goAhead";
 
@@ -27,7 +27,7 @@ async function pushing(given: Parameters<typeof agentWithGit>[0] = {}) {
     engine.decisions.approveStep(run, "pr", "approved", { note });
     await askForPr("fox");
   };
-  return { run, engine, items, started, approve, askForPr, nudge, said, standing, type, head };
+  return { agent, run, engine, items, started, approve, askForPr, nudge, said, standing, type, head };
 }
 
 test("an agent is told once for each commit that its branch may go, and again when the person asks", async () => {
@@ -49,6 +49,13 @@ test("an agent is told once for each commit that its branch may go, and again wh
   await nudge(run);
   expect(said).toHaveLength(2);
   await expect(nudge("none")).rejects.toThrow("No such run.");
+});
+
+test("an agent in a folder without git hears that there is nothing to push", async () => {
+  const { agent, approve, said } = await pushing({ inPlace: true });
+  agent.cwd = tempFolder();
+  await approve("Go");
+  expect(said).toEqual([expect.stringMatching(/^The person approved the push of your work, but no commit .* Go$/)]);
 });
 
 test("an agent that sleeps meanwhile isn't told what is over by then", async () => {

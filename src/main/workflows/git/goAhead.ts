@@ -45,7 +45,6 @@ export function createGoAhead({ workflows, byId, say, itemsOf, attachCommits }: 
 
   async function tell({ id, cwd, branch: own }: AgentRecord, branch: string, again: boolean): Promise<void> {
     const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.core.deps.canAsk()]);
-    if (!head) return;
     const heads = told.get(id) ?? new Set();
     const once = (about: string, text: string, isTrue: () => boolean) => {
       if (again) heads.delete(about);
@@ -61,12 +60,11 @@ export function createGoAhead({ workflows, byId, say, itemsOf, attachCommits }: 
       // After a start of the app only branches of agents' own are looked at without a reason.
       say(id, text, own ? stands : undefined);
     };
-    const empty = workflows.landing.emptyPush(id, head);
-    if (empty !== undefined) {
-      // Told nothing, it would wait for ever.
-      once(`nothing at ${head}`, prEmpty(branch, empty), () => workflows.landing.emptyPush(id, head) !== undefined);
-      return;
-    }
+    const emptyPush = () => workflows.landing.emptyPush(id, head);
+    const empty = emptyPush();
+    // Told nothing, it would wait for ever, also in a folder without git.
+    if (empty !== undefined) once(`nothing at ${head}`, prEmpty(branch, empty), () => emptyPush() !== undefined);
+    if (empty !== undefined || !head) return;
     const asked = { auditable, by: "pr" } as const;
     const isFree = () =>
       workflows.landing.mayAskPush(id, head) &&

@@ -4,7 +4,10 @@ import type { AgentRecord } from "../../../shared/agents";
 import type { LandingKind } from "../../../shared/workflows/definition";
 import { endsBy } from "../../../shared/workflows/steps";
 import { git } from "../../git/git";
+import { differences } from "../../git/incoming";
+import { pastOf } from "../../git/ownCommits";
 import { branchHead, checkedOutBranch, headCommit, revision, standingBase, standingBranch } from "../../git/repository";
+import { isMerged } from "../../git/unmerged";
 import type { HookAnswer } from "../../office/options";
 import type { Parts } from "../parts";
 import { createPlaces } from "./checkout";
@@ -15,15 +18,12 @@ import { createMade } from "./made";
 import {
   allMoves,
   branchOf,
-  filesBetween,
   headRef,
-  holdsWork,
   isPartOf,
   isWithin,
   type Move,
   movesIn,
   newWork,
-  pastHeads,
   pushedAt,
   remoteHeads,
   sent,
@@ -89,12 +89,12 @@ export function createHookAnswers(deps: HookAnswersDeps) {
     if (!to || from === to) return null;
     const [work, changed, past] = await Promise.all([
       newWork(top, move, ["--remotes", ...(base ? [await revision(top, base)] : [])]),
-      from ? filesBetween(top, from, to) : null,
-      pastHeads(top, branch),
+      from ? differences(top, from, to).catch(() => null) : null,
+      pastOf(top, headRef(branch)),
     ]);
-    if (past.includes(to)) return null;
+    if (past.some(({ commit }) => commit === to)) return null;
     if (!work) return workflows.gates.commitBlock(id, top, []);
-    const files = changed ? work.filter((file) => changed.includes(file)) : work;
+    const files = changed ? work.filter((file) => changed.some(({ path }) => path === file)) : work;
     return files.length > 0 ? workflows.gates.commitBlock(id, top, files) : null;
   }
 
@@ -340,8 +340,8 @@ async function takesOut({ base }: AgentRecord, top: string, tips: readonly strin
 
 /** Whether the base has the agent's work only since it moved. The agent can say so of a move that never was. */
 async function broughtWork(top: string, { ref, from, to }: Move, head: string): Promise<boolean> {
-  if (!to || !(await isPartOf(top, to, ref)) || !(await holdsWork(top, to, head))) return false;
-  return !(await holdsWork(top, from ?? `${ref}@{1}`, head));
+  if (!to || !(await isPartOf(top, to, ref)) || !(await isMerged(top, head, to))) return false;
+  return !(await isMerged(top, head, from ?? (await git(top, "rev-parse", `${ref}@{1}`).catch(() => ""))));
 }
 
 /** As the scripts can take it out of the answer. */

@@ -1,4 +1,7 @@
+import { once } from "node:events";
 import { existsSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import http from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { removeTempFolders, tempFolder } from "../../git/fixture";
@@ -102,7 +105,14 @@ test("without the office git goes on, and a foreign address gets nothing", async
   // The person's web proxy never hears of it.
   const proxy = { http_proxy: "http://127.0.0.1:1", HTTP_PROXY: "http://127.0.0.1:1", ALL_PROXY: "http://127.0.0.1:1" };
   expect(await type(commit, "", proxy)).toMatch(COMMIT_HELD);
-  // Nor does the office of what can't have landed.
+  // From a program's sandbox only its own proxy leads out.
+  const way = http.createServer((_, res) => res.end('{"block":"This way."}')).listen(0, "127.0.0.1");
+  onTestFinished(() => void way.close());
+  await once(way, "listening");
+  const http_proxy = `http://box:key@127.0.0.1:${(way.address() as AddressInfo).port}`;
+  const boxed = { http_proxy, QM_MCP_URL: "http://127.0.0.1:1/mcp" };
+  expect(await type(commit, "", boxed)).toContain("this commit is held. This way.");
+  // Nor does the office hear of what can't have landed.
   engine.plans.decide(run, "released");
   expect(await type(commit)).toBe("");
   expect([asked.includes("git-ref"), asked.includes("git-landed")]).toEqual([true, false]);

@@ -2,10 +2,10 @@
 import { readFile } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import { realFolder } from "../../base/folders";
-import { git, gitOk, gitRun, lines, pieces } from "../../git/git";
+import { git, gitNames, gitOk, lines } from "../../git/git";
 import { gitFolders, isAlone } from "../../git/gitFiles";
-import { tryMerge } from "../../git/incoming";
 import { ofCommits } from "../../git/ofCommits";
+import { pastOf } from "../../git/ownCommits";
 
 /** `from` is absent for a new branch, `to` for one that is deleted. */
 export interface Move {
@@ -73,28 +73,16 @@ export async function newWork(folder: string, { from, to }: Move, known: readonl
   if (!to || from === to) return [];
   const range = from ? ["--right-only", "--cherry-pick", `${from}...${to}`] : [to];
   const log = ["log", "-c", "--name-only", "-z", "--no-show-signature", "--format=", "--ignore-missing"];
-  const printed = await gitRun(folder, [...log, ...range, "--not", ...known, "--"], QUICK).catch(() => null);
-  return printed && [...new Set(pieces(printed.stdout))];
+  const files = await gitNames(folder, [...log, ...range, "--not", ...known, "--"], QUICK).catch(() => null);
+  return files && [...new Set(files)];
 }
 
-/** The files in which two commits differ; null when git can't tell. */
-export async function filesBetween(folder: string, from: string, to: string): Promise<string[] | null> {
-  const diff = ["diff-tree", "-r", "-z", "--name-only", "--no-renames", from, to];
-  const printed = await gitRun(folder, diff, QUICK).catch(() => null);
-  return printed && pieces(printed.stdout);
-}
-
-/** The commits at which the branch ever stood. */
-export const pastHeads = async (folder: string, branch: string): Promise<string[]> =>
-  lines(await git(folder, "log", "-g", "--no-show-signature", "--format=%H", headRef(branch), "--").catch(() => ""));
-
-/** The same without those that others made: where the branch began, and what it was only moved to. */
+/** The commits at which the branch ever stood, without those that others made: where it began, and what it was only moved to. */
 export async function headsMade(folder: string, branch: string): Promise<ReadonlySet<string>> {
-  const log = ["log", "-g", "--no-show-signature", "--format=%H %gs", headRef(branch), "--"];
-  const heads = lines(await git(folder, ...log).catch(() => "")).map((line) => line.split(/ (.*)/, 2));
-  const isMoved = ([head, how = ""]: string[]) =>
-    /^(?:(?:branch|reset): |(?:merge|pull|fetch)\b.*: fast-forward$)/i.test(how) || how.endsWith(` onto ${head}`);
-  return new Set(heads.flatMap((entry) => (isMoved(entry) ? [] : entry[0]!)));
+  const moved = /^(?:(?:branch|reset): |(?:merge|pull|fetch)\b.*: fast-forward$)/i;
+  const past = await pastOf(folder, headRef(branch));
+  const made = past.filter(({ commit, by }) => !moved.test(by) && !by.endsWith(` onto ${commit}`));
+  return new Set(made.map(({ commit }) => commit));
 }
 
 /**
@@ -146,17 +134,7 @@ export const isWithin = ofCommits(
 export async function stagedFiles(folder: string, gitDir: string, index: string): Promise<string[]> {
   const diff = ["diff", "--cached", "--name-only", "--no-renames", "--no-ext-diff", "-z"];
   const env = { GIT_INDEX_FILE: join(gitDir, index) };
-  return pieces((await gitRun(folder, diff, { ...QUICK, env }).catch(() => ({ stdout: "" }))).stdout);
-}
-
-/** Whether all work of `head` is in that commit, also as one commit of its own. */
-export async function holdsWork(folder: string, commit: string, head: string): Promise<boolean> {
-  if (await isPartOf(folder, head, commit)) return true;
-  const [merged, tree] = await Promise.all([
-    tryMerge(folder, head, commit).catch(() => undefined),
-    git(folder, "rev-parse", `${commit}^{tree}`).catch(() => undefined),
-  ]);
-  return merged !== undefined && merged.tree === tree;
+  return gitNames(folder, diff, { ...QUICK, env }).catch(() => []);
 }
 
 /** When a push moved the remote branch, if that moved it last; in milliseconds, though git counts whole seconds. */

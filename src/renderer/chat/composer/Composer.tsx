@@ -63,7 +63,8 @@ interface AsleepProps extends ComposerProps {
   line: RefObject<HTMLParagraphElement | null>;
 }
 
-function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepProps) {
+function Asleep({ agentName, box, info, actions, onWake, onError, latest, line }: AsleepProps) {
+  const wake = () => void onWake().catch((refusal) => onError(errText(refusal)));
   const { text, quotes, attachments } = useStore(box.state);
   const draft = useRef<HTMLTextAreaElement>(null);
   // A new field begins before its text.
@@ -88,7 +89,7 @@ function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepP
         onKeyDown={(event) => {
           if (event.key !== "Enter" || event.shiftKey) return;
           event.preventDefault();
-          onWake();
+          wake();
         }}
       />
       <p
@@ -108,7 +109,7 @@ function Asleep({ agentName, box, info, actions, onWake, latest, line }: AsleepP
       </p>
       {/* One that can't be woken any more must still be removable. */}
       <MoreMenu info={info} actions={actions} />
-      <MainButton onClick={onWake}>Wake {agentName}</MainButton>
+      <MainButton onClick={wake}>Wake {agentName}</MainButton>
     </div>
   );
 }
@@ -226,7 +227,7 @@ function Awake(props: AwakeProps) {
     const files = [...(event.clipboardData?.files ?? [])];
     const bare = unwrapPasted(pasted);
     if (files.length && namesOnly(pasted, files, html)) attach(files);
-    else if (bare !== pasted) editor.current?.insertText(bare.replace(/\r?\n$/, ""));
+    else if (bare !== pasted) editor.current?.insertText(bare.replace(/\r?\n$/, ""), "paste");
     else return;
     event.preventDefault();
   };
@@ -379,7 +380,7 @@ export function Composer(props: ComposerProps) {
         if (asked) return asked.contains(focusedElement()) ? null : startOf(asked);
         return editor.current ? messageField(view()!) : line.current;
       },
-      write: (text) => (editor.current ? editor.current.insertText(text) : box.add(text)),
+      write: (text) => (editor.current ? editor.current.insertText(text, "type") : box.add(text)),
       begin: (digits) => beginMessage(view()!, box, digits),
       digitsWait: (focused) => digitsWait(focused, box),
       givesWay: (focused) => (focused.closest(".composer") ? isEmpty(box.parts()) : isBetween(focused)),

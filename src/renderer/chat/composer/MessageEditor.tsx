@@ -103,8 +103,8 @@ export interface EditorHandle {
   place(): Element | null;
   /** The selection's two ends. */
   selection(): { from: number; to: number };
-  /** Replaces the selection, as a paste does. */
-  insertText(text: string): void;
+  /** Replaces the selection. */
+  insertText(text: string, how: "type" | "paste"): void;
 }
 
 interface MessageEditorProps {
@@ -219,9 +219,9 @@ export function MessageEditor(props: MessageEditorProps) {
         const { from = 0, to = 0 } = editor.current?.state.selection.main ?? {};
         return { from, to };
       },
-      insertText(text) {
+      insertText(text, how) {
         const view = editor.current!;
-        view.dispatch(view.state.replaceSelection(text), { userEvent: "input.paste", scrollIntoView: true });
+        view.dispatch(view.state.replaceSelection(text), { userEvent: `input.${how}`, scrollIntoView: true });
       },
     }),
     [],

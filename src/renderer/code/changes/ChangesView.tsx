@@ -4,6 +4,7 @@ import { BasePicker } from "../../ui/BasePicker";
 import { type Choice, Segments } from "../../ui/Controls";
 import { intoSight } from "../../ui/focus";
 import { IconButton } from "../../ui/Icons";
+import { takeOver, whenGone } from "../../ui/keyboard";
 import { keep, recall } from "../../ui/memory";
 import { qm } from "../../ui/qm";
 import { Said } from "../../ui/Said";
@@ -85,6 +86,10 @@ function FoldControls({ fold, onFold }: { fold: FoldChoice; onFold(change: Parti
     </span>
   );
 }
+
+/** A button may go with what it did, as there is nothing left to merge: the next message is where one goes on. */
+const goOn = (list: HTMLElement | null) =>
+  list ? whenGone(list, () => takeOver(list.querySelector("textarea"))) : undefined;
 
 const COMPARED = { added: "new file", modified: "changed", deleted: "deleted" } as const;
 
@@ -209,7 +214,7 @@ export function ChangesView(props: ChangesViewProps) {
           )}
           <IconButton icon="reload" className="small" label="Refresh" onClick={() => void lookAgain()} />
         </header>
-        <div className="stack firm gap-s changes-list" style={side.style} onKeyDown={onEnter}>
+        <div ref={goOn} className="stack firm gap-s changes-list" style={side.style} onKeyDown={onEnter}>
           <ViewSwitch mode={mode} onChoose={choose} inPlace={inPlace} counts={counts} />
           {mode === "dirty" && inPlace && (
             <p className="note" role="note">

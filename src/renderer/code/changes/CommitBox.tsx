@@ -1,8 +1,6 @@
 import { type KeyboardEvent, useEffect, useState } from "react";
-import { messageFile } from "../../../shared/code";
 import { TextField } from "../../ui/Controls";
-import { qm } from "../../ui/qm";
-import { dropKept, keepSoon } from "../unsaved";
+import { keepWriting, recallWriting } from "../../ui/writing";
 import type { Act } from "./act";
 
 interface CommitBoxProps {
@@ -18,44 +16,35 @@ interface CommitBoxProps {
 
 /** Commits that haven't ended yet: a hook may take minutes, and the person turns to another view and back. */
 const underWay = new Map<string, Promise<unknown>>();
-/** What was typed in this page and isn't committed. */
-const typed = new Map<string, string>();
 
 /** A message and the button that commits with it. What is half written there waits until the person comes back. */
 export const CommitBox = (props: CommitBoxProps) => <Box key={`${props.agentId} ${props.repo ?? ""}`} {...props} />;
 
 function Box({ agentId, repo, label, primary, disabled, hint, act, commit }: CommitBoxProps) {
-  const file = messageFile(repo);
-  const key = `${agentId} ${file}`;
-  const [message, setMessage] = useState(() => typed.get(key) ?? "");
+  const key = `qm.commit.${agentId} ${repo ?? ""}`;
+  const typed = () => recallWriting<{ text: string }>(key)?.text ?? "";
+  const [message, setMessage] = useState(typed);
   const [busy, setBusy] = useState(() => underWay.has(key));
   const off = disabled || busy || !message.trim();
+  const write = (text: string) => {
+    setMessage(text);
+    keepWriting(key, text ? { text } : undefined);
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: one that was under way when the person came back
   useEffect(() => {
     const ended = () => {
-      setMessage(typed.get(key) ?? "");
+      setMessage(typed);
       setBusy(false);
     };
     underWay.get(key)?.then(ended, ended);
-    if (typed.has(key)) return;
-    // What another window or an earlier start of the app left; whoever writes already is quicker.
-    const fill = (text = "") => setMessage((now) => (typed.has(key) ? now : text));
-    qm.code.unsaved(agentId, file).then(
-      (left) => fill(left?.text),
-      () => {},
-    );
-  }, [key, agentId, file]);
+  }, [key]);
 
   const submit = async () => {
     if (off) return;
     setBusy(true);
     const request = () => {
-      const done = commit(message).then(() => {
-        // What was typed meanwhile is the next message.
-        setMessage((now) => (now === message ? "" : now));
-        if ((typed.get(key) ?? message) !== message) return;
-        typed.delete(key);
-        dropKept(agentId, file);
-      });
+      // What was typed meanwhile is the next message.
+      const done = commit(message).then(() => typed() === message && write(""));
       underWay.set(key, done);
       return done.finally(() => underWay.delete(key));
     };
@@ -82,12 +71,7 @@ function Box({ agentId, repo, label, primary, disabled, hint, act, commit }: Com
         aria-label="Commit message"
         title="Enter commits, Shift+Enter starts a new line"
         value={message}
-        onChange={(text) => {
-          setMessage(text);
-          typed.set(key, text);
-          if (text) keepSoon(agentId, file, () => ({ text: typed.get(key) ?? "", saved: "" }));
-          else dropKept(agentId, file);
-        }}
+        onChange={write}
         onKeyDown={onKeyDown}
       />
       <button type="submit" className={`btn ${primary ? "primary" : ""}`} disabled={off}>

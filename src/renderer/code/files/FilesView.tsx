@@ -5,7 +5,7 @@ import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
 import { Field, SmallButton, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
-import { focusOn, offer } from "../../ui/keyboard";
+import { focusOn, holdKeys, offer, takeKeys } from "../../ui/keyboard";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
@@ -29,6 +29,7 @@ import {
   closeDoc,
   docOf,
   followDisk,
+  keyOf,
   openDoc,
   saveDoc,
   sessionOf,
@@ -103,7 +104,12 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
       shown.revealLineInCenter(range.from);
     } else if (doc.view) shown.restoreViewState(doc.view);
     // It has come into sight by then.
-    queueMicrotask(() => offer(shown));
+    queueMicrotask(() => {
+      if (!host.current?.checkVisibility()) return;
+      const typed = takeKeys(keyOf(agentId, path!));
+      offer(shown);
+      if (typed?.text) shown.trigger("keyboard", "type", typed);
+    });
   };
 
   /** Somebody else may have written the file meanwhile. */
@@ -133,9 +139,15 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
   const open = (path: string, range?: Range) =>
     run(async () => {
       const mine = ++asked.current;
-      if (docOf(agentId, path)) await lookAgain(path);
-      else if (!hasNoText(path)) await openDoc(await loadWidget(), agentId, path);
+      // What is typed from now on is written into it. Lines are opened to be read: it would take their place.
+      const typed = range || hasNoText(path) ? undefined : holdKeys(keyOf(agentId, path));
+      const load = async () => {
+        if (docOf(agentId, path)) await lookAgain(path);
+        else if (!hasNoText(path)) await openDoc(await loadWidget(), agentId, path);
+      };
+      await (typed?.until(load()) ?? load());
       const { tabs } = sessionOf(agentId);
+      // What was typed for it waits until it shows.
       if (mine !== asked.current) return setTabs(agentId, { ...openTab(tabs, path), active: tabs.active });
       leave();
       setQuestion(undefined);
@@ -143,6 +155,8 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
       if (range) setPreviewed((before) => new Set([...before].filter((one) => one !== path)));
       setTabs(agentId, openTab(tabs, path));
       show(path, range);
+      // A file without text leaves the keyboard where it was.
+      queueMicrotask(() => typed?.end());
     });
 
   const choose = (path: string) => {

@@ -5,8 +5,8 @@ import { textOf, type UnsavedEdit } from "../../../shared/code";
 import { type InTurn, inTurn } from "../../../shared/inTurn";
 import { agentOf } from "../../state/agents";
 import { closeTab, type TabState } from "../../text/editor/fileShows";
+import { keepTyped } from "../../ui/keepTyped";
 import { qm } from "../../ui/qm";
-import { dropKept, keepSoon } from "../unsaved";
 import type { Widget } from "../useWidget";
 import { differingLines, isDamaged, toDisk, toEditor } from "./text";
 
@@ -37,7 +37,7 @@ const EMPTY: Session = { tabs: { open: [] }, dirty: new Set() };
 const useSessions = create<Readonly<Record<string, Session>>>(() => ({}));
 const docs = new Map<string, Doc>();
 
-const keyOf = (agentId: string, path: string) => `${agentId}/${path}`;
+export const keyOf = (agentId: string, path: string) => `${agentId}/${path}`;
 export const sessionOf = (agentId: string): Session => useSessions.getState()[agentId] ?? EMPTY;
 export const useSession = (agentId: string): Session => useSessions((sessions) => sessions[agentId] ?? EMPTY);
 export const docOf = (agentId: string, path?: string): Doc | undefined =>
@@ -51,18 +51,18 @@ export function setTabs(agentId: string, tabs: TabState): void {
   change(agentId, { tabs });
 }
 
-function editOf(agentId: string, path: string): UnsavedEdit | undefined {
+/** Null once it was saved or given up: kept on, it would come back in a window that is opened later. */
+function editOf(agentId: string, path: string): UnsavedEdit | null {
   const doc = docOf(agentId, path);
-  return doc && { text: doc.model.getValue(), saved: doc.saved };
+  if (!doc || (doc.model.getValueLength() === doc.clean.length && doc.model.getValue() === doc.clean)) return null;
+  return { text: doc.model.getValue(), saved: doc.saved };
 }
 
 function markDirty(agentId: string, path: string): void {
   const { dirty } = sessionOf(agentId);
-  const doc = docOf(agentId, path);
-  const is =
-    doc !== undefined && (doc.model.getValueLength() !== doc.clean.length || doc.model.getValue() !== doc.clean);
-  if (is) keepSoon(agentId, path, () => editOf(agentId, path), !dirty.has(path));
-  else if (dirty.has(path)) dropKept(agentId, path);
+  const is = editOf(agentId, path) !== null;
+  if (is || dirty.has(path))
+    keepTyped(keyOf(agentId, path), () => qm.code.keepUnsaved(agentId, path, editOf(agentId, path)));
   if (dirty.has(path) === is) return;
   const next = new Set(dirty);
   if (is) next.add(path);

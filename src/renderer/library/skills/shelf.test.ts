@@ -49,7 +49,7 @@ const use = (id: string, used: number): ItemUsage => ({
 test("the shelf has a panel for each place, and in it what one creator made stands together", () => {
   const groups = shelfGroups(
     [
-      skill("copy", sized(10)),
+      skill("copy", { dir: "/data/quillmoor/library/skills/copy", ...sized(10) }),
       linked("by-hand", {}, sized(9000)),
       linked("small", { from: "acme/skills" }, sized(1)),
       linked("big", { from: "acme/skills" }, sized(2000)),
@@ -90,6 +90,8 @@ test("the shelf has a panel for each place, and in it what one creator made stan
     ["Kept in the library", 10, true, [["copy", "Its original is still at ~/.agents/skills/copy", undefined]]],
     ["Found, not in the library", 0, false, [["new one", "~/.agents/skills", undefined]]],
   ]);
+  // The app's home folder may lie anywhere.
+  expect(groups[3]!.path).toBe("/data/quillmoor/library");
   expect(groups[3]!.rows[0]!.original).toBe(`${HOME}/.agents/skills/copy`);
 });
 

@@ -176,12 +176,13 @@ export function shelfGroups(
   const projects = [...new Set(skills.flatMap(({ place }) => (place?.kind === "project" && place.project) || []))];
   const nameOf = (project: string) => partsOf(project).at(-1) ?? project;
   const originals = new Map(found.map((candidate) => [skillKey(candidate.name, candidate.dir), candidate]));
-  const copies = skills.flatMap((item) => {
-    if (item.place) return [];
+  const kept = skills.filter(({ place }) => !place);
+  const copies = kept.map((item) => {
     const original = originals.get(item.id);
     if (!original) return rowOf(item);
     return { ...rowOf(item), warn: `Its original is still at ${shortPath(original.real)}`, original: original.dir };
   });
+  const library = shortPath(holderOf(holderOf(kept[0]?.dir ?? "")));
 
   return [
     placed(
@@ -200,10 +201,7 @@ export function shelfGroups(
       { key: "plugin", kind: "plugin", title: "Plugins", path: "read only · managed by Claude" },
       ({ place }) => place?.kind === "plugin",
     ),
-    groupOf(
-      { key: "library", kind: "library", title: "Kept in the library", path: "~/.quillmoor/library" },
-      copies.sort(bySize),
-    ),
+    groupOf({ key: "library", kind: "library", title: "Kept in the library", path: library }, copies.sort(bySize)),
     groupOf(
       { key: "found", kind: "found", title: "Found, not in the library", path: "click one to add a link" },
       importable(items, found, query)

@@ -1,14 +1,16 @@
 import { defaultKeymap, history, historyKeymap, indentWithTab } from "@codemirror/commands";
 import { type ChangeSpec, Compartment, EditorState, type Text } from "@codemirror/state";
 import { EditorView, type KeyBinding, keymap, placeholder } from "@codemirror/view";
-import { useEffect, useLayoutEffect, useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { continueList, typedAgain } from "../../../shared/notes/edits";
 import { noteLines } from "../../../shared/notes/lines";
-import { offer } from "../../ui/keyboard";
+import { usePlace } from "../../ui/keyboard";
 import { drawing, type LineActions } from "./drawing";
 import "./editor.css";
 
 interface NotesEditorProps {
+  /** The note's. */
+  id: string;
   value: string;
   onChange(text: string): void;
   /** What can be done with a line, from 0. */
@@ -52,7 +54,7 @@ function changesTo(doc: Text, value: string): ChangeSpec {
 
 /** Writes a note, whose Markdown is drawn as it reads. Another note gets an editor of its own. */
 export function NotesEditor(props: NotesEditorProps) {
-  const { value } = props;
+  const { id, value } = props;
   const place = useRef<HTMLDivElement>(null);
   const editor = useRef<EditorView>(null);
   const past = useRef(new Compartment());
@@ -121,11 +123,10 @@ export function NotesEditor(props: NotesEditorProps) {
       }),
     });
     editor.current = view;
-    offer(view);
     return () => view.destroy();
   }, []);
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     const view = editor.current!;
     const { doc } = view.state;
     if (doc.toString() === value) return;
@@ -133,6 +134,13 @@ export function NotesEditor(props: NotesEditorProps) {
     view.dispatch({ changes: changesTo(doc, value), effects: past.current.reconfigure([]) });
     view.dispatch({ effects: past.current.reconfigure(history()) });
   }, [value]);
+
+  const standing = { picked: true, isReady: true };
+  usePlace(id, true, standing, {
+    view: () => place.current,
+    field: () => editor.current,
+    write: (text) => editor.current!.dispatch(editor.current!.state.replaceSelection(text), { scrollIntoView: true }),
+  });
 
   return <div ref={place} className="tall notes-editor" />;
 }

@@ -49,7 +49,7 @@ export function Board({ board, rowsOf, groups, unfolded, onFold, onPickList, ...
     const list = namedList(typed);
     const id = `tasks of ${list}`;
     groups.activate(list);
-    const hold = list === INBOX ? undefined : holdKeys(id, document.activeElement?.closest("dialog") ?? undefined);
+    const hold = list === INBOX ? undefined : holdKeys(id);
     setNamed({ id, list });
     void change((todos, folder) => todos.addList(folder, list)).then((made) => made || hold?.end());
   };

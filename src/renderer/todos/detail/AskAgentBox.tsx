@@ -7,8 +7,8 @@ import { useAgentsHere } from "../../state/agents";
 import { useStanding } from "../../state/attention";
 import { useActivity } from "../../state/world";
 import { Check, Labelled, Segments, TextField } from "../../ui/Controls";
-import { keepWriting, recallWriting } from "../../ui/memory";
 import { useAttempt } from "../../ui/useAttempt";
+import { keepWriting, recallWriting } from "../../ui/writing";
 import { useChange } from "../change";
 import { useWritingKey } from "./useDraft";
 

@@ -2,7 +2,7 @@ import { type ChangeEvent, useContext, useRef, useState } from "react";
 import { clipped } from "../../../shared/words";
 import { useTodos } from "../../state/todos";
 import { AskContext } from "../../ui/AskContext";
-import { keepWriting, recallWriting } from "../../ui/memory";
+import { keepWriting, recallWriting } from "../../ui/writing";
 import { useWhenGone } from "../useWhenGone";
 
 interface DraftProps {

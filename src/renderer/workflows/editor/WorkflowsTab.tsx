@@ -5,6 +5,7 @@ import type { Run } from "../../../shared/workflows/run";
 import { addBuilder } from "../../state/agents";
 import { useFolder } from "../../state/projects";
 import { AskContext } from "../../ui/AskContext";
+import { holdKeys } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { BuilderSplit, type Building } from "./BuilderSplit";
 import { keyOf, type OpenBuilder } from "./scopes";
@@ -44,7 +45,10 @@ export function WorkflowsTab({ runs }: { runs: readonly Run[] }) {
 
   const onBuilder: OpenBuilder = async (first, editing) => {
     if (!folder) return;
-    let answer = await qm.workflows.builder(folder, first, editing?.id);
+    // What is typed from now on is said to the builder.
+    const typed = holdKeys();
+    const open = (unsaved?: number) => typed.until(qm.workflows.builder(folder, first, editing?.id, unsaved));
+    let answer = await open();
     while ("unsaved" in answer) {
       const { name, at } = answer.unsaved;
       const dropped = await ask({
@@ -53,9 +57,10 @@ export function WorkflowsTab({ runs }: { runs: readonly Run[] }) {
         confirm: "Drop it",
         danger: true,
       });
-      if (!dropped) return;
-      answer = await qm.workflows.builder(folder, first, editing?.id, at);
+      if (!dropped) return typed.end();
+      answer = await open(at);
     }
+    typed.name(answer.id);
     setBuilding(folder, { agent: addBuilder(answer), ...(editing && { editing }) });
   };
   return folder && building ? (

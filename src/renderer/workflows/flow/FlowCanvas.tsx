@@ -274,6 +274,8 @@ function useFit(pane: React.RefObject<HTMLDivElement | null>, count: number, sel
     (part: Element) => {
       const chart = flow.current;
       if (!chart || !pane.current) return;
+      // For Tab the browser has scrolled the frame, which the chart takes back right after.
+      pane.current.firstElementChild!.scrollTop = 0;
       const [box, frame] = [part.getBoundingClientRect(), pane.current.getBoundingClientRect()];
       const above = box.top - frame.top - TOP_GAP;
       const over = above < 0 ? above : Math.max(0, box.bottom - frame.bottom + TOP_GAP);

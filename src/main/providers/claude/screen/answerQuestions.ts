@@ -17,7 +17,7 @@ const CLEARED_MS = 300;
 
 const squeeze = (text: string) => text.replace(/[\s│┃]+/g, "");
 
-const shows = (question: AskQuestion) => (screen: Screen) => {
+export const showsQuestion = (question: AskQuestion) => (screen: Screen) => {
   const menu = parseAsk(screen);
   return menu?.kind === "question" && letters(menu.prompt) === letters(question.question);
 };
@@ -46,7 +46,7 @@ const wayOff = (io: ScreenIo, row: Row): Way => ({ away: row === "done" ? UP : D
 /** Presses Enter on a row, until the question is gone. */
 async function confirm(io: ScreenIo, question: AskQuestion, row: Row): Promise<boolean> {
   if (!(await moveTo(io, row))) return false;
-  const here = shows(question);
+  const here = showsQuestion(question);
   return press(
     io,
     ENTER,
@@ -92,7 +92,7 @@ async function tick(io: ScreenIo, question: AskQuestion, { picks, other }: Quest
   if (!(await type(io, question, other))) return false;
   if (parseAsk(io.screen())?.done) return confirm(io, question, "done");
   io.write(RIGHT);
-  return until(io, (screen) => !shows(question)(screen), SLOW_MS);
+  return until(io, (screen) => !showsQuestion(question)(screen), SLOW_MS);
 }
 
 async function choose(io: ScreenIo, question: AskQuestion, { picks, other }: QuestionAnswer): Promise<boolean> {
@@ -101,9 +101,9 @@ async function choose(io: ScreenIo, question: AskQuestion, { picks, other }: Que
   if (other === undefined) return confirm(io, question, pick! + 1);
   // No arrow leads down from the last row. Once the menu takes Enter for sure, one is enough.
   await io.sleep(DEAF_MS);
-  if (!shows(question)(io.screen())) return false;
+  if (!showsQuestion(question)(io.screen())) return false;
   io.write(ENTER);
-  return until(io, (screen) => !shows(question)(screen), SLOW_MS);
+  return until(io, (screen) => !showsQuestion(question)(screen), SLOW_MS);
 }
 
 export async function answerQuestions(
@@ -119,16 +119,19 @@ export async function answerQuestions(
   if (!first || clean.length < questions.length || clean.some(({ other }) => other === "")) return false;
 
   // The person may have gone to another tab in the terminal. In the input box this key would leave the conversation.
-  for (let tab = 0; tab < questions.length && parseAsk(io.screen()) && !shows(first)(io.screen()); tab++) {
+  for (let tab = 0; tab < questions.length && parseAsk(io.screen()) && !showsQuestion(first)(io.screen()); tab++) {
     io.write(LEFT);
-    await until(io, shows(first), TAB_MS);
+    await until(io, showsQuestion(first), TAB_MS);
   }
   for (const [at, question] of questions.entries()) {
-    if (!(await until(io, shows(question), SLOW_MS))) return false;
+    if (!(await until(io, showsQuestion(question), SLOW_MS))) return false;
     if (!(await (question.multiSelect ? tick : choose)(io, question, clean[at]!))) return false;
   }
 
   if (!(await until(io, (screen) => parseAsk(screen) !== null, GAP_MS))) return true;
+  // What the program asked at the same time comes next.
+  const isNext = parseAsk(io.screen())?.kind === "question";
+  if (isNext && !questions.some((one) => showsQuestion(one)(io.screen()))) return true;
   const isReview = (screen: Screen) => {
     const menu = parseAsk(screen);
     return menu?.kind === "review" && /submit/i.test(menu.rows[0]!.label);

@@ -1,7 +1,7 @@
 // Claude Code's screen: pure readers of its visible rows, and drivers that press keys only after reading it.
 import type { ScreenReader } from "../../provider";
 import { remoteReader } from "../../shared/remote";
-import { answerQuestions } from "./answerQuestions";
+import { answerQuestions, showsQuestion } from "./answerQuestions";
 import { parseAsk } from "./ask";
 import { clearBox, readBox, stopAgents, toMainBox } from "./box";
 import { answerMenu } from "./choose";
@@ -9,6 +9,7 @@ import { answerPlan, setMode } from "./drivers";
 import { addDirPrompt, answerAddDir, answerTrust, trustPrompt } from "./folders";
 import {
   autoUnavailable,
+  checksPrompt,
   draftText,
   goesOnLater,
   goOnLaterOption,
@@ -35,6 +36,7 @@ export const claudeScreen: ScreenReader = {
   addDirPrompt,
   answerAddDir,
   inputReady,
+  checksPrompt,
   looksWorking,
   retrying,
   anyMenu,
@@ -45,6 +47,7 @@ export const claudeScreen: ScreenReader = {
   answerMenu,
   answerPlan,
   parseAsk,
+  showsQuestion,
   driveAnswers: answerQuestions,
   readMode,
   setMode,

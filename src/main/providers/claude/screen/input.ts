@@ -122,19 +122,22 @@ export function looksWorking(screen: Screen): boolean {
 }
 
 const RETRY = /^ ?[·✢-✧✶-✿*] +(.+?) · retrying\b/;
+const CHECKS = /^ ?[·✢-✧✶-✿*] +.*\(running UserPromptSubmit hook/;
 
-/** Nothing else tells of it, and it can take minutes. */
-export function retrying(screen: Screen): string | undefined {
-  // What shows there is the subagent's service.
-  if (inSubagent(screen)) return undefined;
+/** What the program does now, in its own words. */
+function doesNow(screen: Screen): string {
+  // What shows there is the subagent's.
+  if (inSubagent(screen)) return "";
   const lines = linesOf(screen);
   const above = lines.slice(0, inputBox(lines)?.top ?? 0);
   const last = above.slice(above.findLastIndex((line) => /^ ?[^\s❯]/.test(line)));
-  return last
-    .map((line) => line.trimEnd())
-    .join(" ")
-    .match(RETRY)?.[1];
+  return last.map((line) => line.trimEnd()).join(" ");
 }
+
+/** Nothing else tells of it, and it can take minutes. */
+export const retrying = (screen: Screen): string | undefined => doesNow(screen).match(RETRY)?.[1];
+
+export const checksPrompt = (screen: Screen): boolean => CHECKS.test(doesNow(screen));
 
 /** The program's picture and name, how long a turn took, and the hint at the right above the input box. */
 const OWN = /[▐▛▜▝▘]{2}|^ ▝▝ |^\S \p{L}+ for \d+[hms]\b|^ {20,}\S/u;

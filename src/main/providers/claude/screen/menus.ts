@@ -18,6 +18,7 @@ import {
   OPTION,
   panel,
   SCROLLED,
+  SESSION_LIST,
   UNANSWERED,
 } from "./screenShapes";
 import { btwOverlay } from "./sideQuestion";
@@ -163,15 +164,10 @@ function steady(menu: ScreenMenu): ScreenMenu {
   return { ...menu, options, context: lines.slice(0, age < 0 ? undefined : age).join("\n") };
 }
 
-/** Input boxes that are not the conversation's, named for the person. */
-const OTHER_BOXES: [sign: RegExp, title: string][] = [
-  [/^\s*Your session moved to the background/m, "The list of sessions"],
-];
-
 /** Settings, lists, another view: used in the terminal, and left with Esc. */
 function otherPanel(screen: Screen, rows: readonly string[]): ScreenMenu | null {
   const text = textOf(rows);
-  const title = OTHER_BOXES.find(([sign]) => sign.test(screen.text))?.[1] ?? text[0]?.split(/\s{2,}| · /)[0] ?? "";
+  const title = SESSION_LIST.test(screen.text) ? "The list of sessions" : (text[0]?.split(/\s{2,}| · /)[0] ?? "");
   const hint = text.findLast((row) => KEY_HINT.test(row)) ?? "esc to close";
   const first = rows.findIndex((row) => !isBlank(row));
   const end = rows.findLastIndex((row) => row.trim() === hint);

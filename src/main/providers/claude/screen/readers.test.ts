@@ -429,10 +429,23 @@ describe("Claude Code's screens", () => {
       }),
     );
   };
-  const closed = screenNames.filter((name) => !("ready" in expected[name]!));
+  const ABOVE_BOX = "side question above the box, right after the start";
+  const closed = screenNames.filter((name) => !("ready" in expected[name]!) && name !== ABOVE_BOX);
   test.each(closed)("%s, whose beginning is above the terminal, is no input box", (name) => {
-    // A whole box may stand below what was cut off.
-    expect(cutAt(name).filter((screen) => screen.rules.length < 2 && ui.inputReady(screen))).toEqual([]);
+    expect(cutAt(name).filter((screen) => ui.inputReady(screen))).toEqual([]);
+  });
+
+  test.each([
+    ["an idle box below it", ABOVE_BOX, 100],
+    ["no box", ABOVE_BOX, 6],
+    ["no box, in a narrow terminal", "narrow: third side question", 100],
+  ])("a side question that begins above the terminal, with %s", (_, name, length) => {
+    const { text, ...screen } = shown(screenOf(name).replace(/^▔+\n/m, ""));
+    const rows = text.split("\n");
+    const from = rows.findLastIndex((row) => row.startsWith("  /btw ")) + 1;
+    const cut = { ...screen, text: rows.slice(from, from + length).join("\n"), cursor: { row: length, column: 0 } };
+    expect([ui.inputReady(cut), ui.anyMenu(cut)]).toEqual([false, true]);
+    expect(ui.btwOverlay(cut)).toEqual({ question: "…", answer: expect.stringMatching(/answer|Answer/) });
   });
 
   const FOOTER = ["─".repeat(60), "  ⏸ manual mode on · ? for shortcuts"];

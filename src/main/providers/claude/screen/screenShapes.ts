@@ -45,7 +45,7 @@ export function linesOf(screen: Screen): readonly string[] {
   const lines = screen.text.split("\n").map((line) => line.replace(/ +$/, ""));
   const last = lines.findLastIndex((line) => line !== "");
   const drawn = NAMED_END.test(lines[last] ?? "") ? lines.slice(0, last) : lines;
-  latest = { screen, lines: withoutIdleBox(withUpperRule(drawn, screen), screen) };
+  latest = { screen, lines: withAsideBelowRule(withUpperRule(drawn, screen), screen) };
   return latest.lines;
 }
 
@@ -66,24 +66,27 @@ function withUpperRule(lines: readonly string[], { cursor }: Screen): readonly s
 
 /** The last line of a side question, which names its keys. */
 export const ASIDE_END = /\bc to copy\b|\besc to(?: close|\s*$)|^\s*↑\/↓ to scroll/i;
+const ASIDE_OWN = /\bc to copy\b|^ {4}\S Answering…$/;
 const ASIDE_ROW = /^ {2}(?:\/btw \S|\(\+\d+ earlier \/btw\))/;
 
 /** What the program says of its turn, below all else. */
 const WAITS = /^ {2}Waiting for permission\S*$/;
 
 /**
- * Right after its start, or when a permission request has just come up, the program draws a side question above its
- * input box, which looks ready and takes nothing: what is typed is lost. Here it reads as it does at any other time, below
- * a rule and in place of the box.
+ * A program that doesn't use the whole screen may draw a side question without a rule, with its beginning above the
+ * terminal, or above its input box, which looks ready and takes nothing: what is typed is lost. Here it reads as it does
+ * at any other time, below a rule and in place of the box.
  */
-function withoutIdleBox(lines: readonly string[], { cursor }: Screen): readonly string[] {
+function withAsideBelowRule(lines: readonly string[], { cursor }: Screen): readonly string[] {
   const box = inputBox(lines);
-  if (!box || (cursor.row > box.top && cursor.row < box.bottom)) return lines;
-  const end = lines.findLastIndex((line, at) => at < box.top && !isBlank(line) && !WAITS.test(line));
+  if (box && cursor.row > box.top && cursor.row < box.bottom) return lines;
+  const end = lines.slice(0, box?.top).findLastIndex((line) => !isBlank(line) && !WAITS.test(line));
   if (end < 0 || !ASIDE_END.test(lines[end]!)) return lines;
   let first = lines.findLastIndex((line, at) => at < end && ASIDE_ROW.test(line));
   // In the conversation something stands at the left edge below it.
-  if (first < 0 || lines.slice(first, end).some((line) => /^ ?\S/.test(line))) return lines;
+  if (lines.slice(Math.max(first, 0), end).some((line) => /^ ?\S/.test(line))) return lines;
+  if (first < 0 && lines.some((line) => ASIDE_OWN.test(line)))
+    return ["▔".repeat(8), "  /btw …", "", ...lines.slice(0, end + 1)];
   while (ASIDE_ROW.test(lines[first] ?? "")) first--;
   if (!isBlank(lines[first] ?? "")) return lines;
   return [...lines.slice(0, first + 1), "▔".repeat(8), ...lines.slice(first + 1, end + 1)];
@@ -129,10 +132,14 @@ function findBox(lines: readonly string[]): InputBox | null {
   return { top, bottom, shell };
 }
 
+export const SESSION_LIST =
+  /^.{0,12}New sessions: |^\s*Your session moved to the background|^❯ describe a task for a new session$/m;
+/** All that is left of it in a small terminal once something is typed there. */
+const SESSION_KEYS = /^ {2}(?:\S.* · )?enter to (?:return|open|create)\b/;
+
 /** The list of the program's sessions has a box of its own, where a text would start another session. */
 const isSessionList = (lines: readonly string[], prompt: string): boolean =>
-  !prompt.startsWith("❯\u00a0") &&
-  lines.some((line) => /^.{0,12}New sessions: |^\s*Your session moved to the background/.test(line));
+  !prompt.startsWith("❯\u00a0") && lines.some((line) => SESSION_LIST.test(line) || SESSION_KEYS.test(line));
 
 /** The input box is drawn below that line: what stands there belongs to the conversation. */
 export function boxBelow(lines: readonly string[], at: number): boolean {

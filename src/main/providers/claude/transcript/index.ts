@@ -5,6 +5,7 @@ import { lastCompaction, shellLines } from "../../../../shared/said";
 import { onTheClock } from "../../../base/clock";
 import type { TranscriptReader } from "../../provider";
 import { chosenIn } from "./choices";
+import { keepYoung } from "./keepYoung";
 import { keptWhileAsked } from "./kept";
 import { openSessions } from "./openSessions";
 import { forkOf, history, holds, newestIn } from "./pastSessions";
@@ -62,6 +63,7 @@ export function createClaudeTranscript(): TranscriptReader {
     takenOutOfQueue: (agent, since) => takenOutOfQueue(places.fileOf(agent), since, commandsOf(agent)),
     messagesSince: (agent, since) => messagesSince(places.fileOf(agent), since),
     file: (agent) => places.fileOf(agent),
+    keepYoung: (agent) => keepYoung(places.fileOf(agent)),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),
   };

@@ -5,13 +5,15 @@ import { reminderLine } from "../../../../shared/todos/requests";
 import { similarLine } from "../../../../shared/todos/search";
 import { workflowRemind } from "../../../workflows/brief";
 import { type CallMapper, call, tableTranslator } from "../../shared/calls";
-import { parseTranscriptLine } from "./parse";
+import { parseJson, recordOf } from "../json";
+import { itemsOf } from "./parse";
 import { userText } from "./userText";
 
 const AT = Date.parse("2026-01-02T03:04:05.678Z");
 const line = (record: object) =>
   JSON.stringify({ uuid: "u1", timestamp: "2026-01-02T03:04:05.678Z", message: {}, ...record });
-const parse = (record: object, subagent = false) => parseTranscriptLine(line(record), { subagent });
+const parseLine = (raw: string, subagent = false) => itemsOf(recordOf(parseJson(raw)), { subagent });
+const parse = (record: object, subagent = false) => parseLine(line(record), subagent);
 const said = (text: string) => userText("u1", AT, text).map(({ id: _, at: __, ...item }) => item);
 const task = (fields: string) => `<task-notification>\n${fields}\n</task-notification>`;
 
@@ -240,7 +242,7 @@ describe("a line", () => {
   );
 
   test("that is no record gives nothing", () => {
-    for (const raw of ["", "{", "null", "[1]", '"x"']) expect(parseTranscriptLine(raw)).toEqual([]);
+    for (const raw of ["", "{", "null", "[1]", '"x"']) expect(parseLine(raw)).toEqual([]);
   });
 });
 

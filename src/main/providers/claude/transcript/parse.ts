@@ -2,7 +2,7 @@
 import type { ChatItem, QueueItem } from "../../../../shared/chat";
 import { unwrapPasted } from "../../../../shared/pasted";
 import { claudeCalls } from "../calls";
-import { type Json, numberOf, parseJson, recordOf, textOf } from "../json";
+import { type Json, numberOf, recordOf, textOf } from "../json";
 import { readFailure } from "./denial";
 import { hookNote } from "./hookNote";
 import { isTaskNotification, parseHandback, typedText, userText } from "./userText";
@@ -27,10 +27,6 @@ export const blocksOf = (content: unknown): Json[] => (Array.isArray(content) ? 
 export function textsOf(content: unknown): string[] {
   if (typeof content === "string") return [content];
   return blocksOf(content).flatMap((block) => (block.type === "text" && textOf(block.text)) || []);
-}
-
-export function parseTranscriptLine(raw: string, options: ParseOptions = {}): ChatItem[] {
-  return itemsOf(recordOf(parseJson(raw)), options);
 }
 
 /** The chat items of one record; the program's bookkeeping has none. */

@@ -89,6 +89,19 @@ describe("where a session lies", () => {
   });
 });
 
+test("however long an agent sleeps, what was said to it never looks old to its program, which would delete it", async () => {
+  const file = session(join(root, "shop"), "asleep", prompt("hello"), 1_000);
+  const other = session(join(root, "shop"), "left", prompt("hello"), 1_000);
+  const beside = join(file.replace(".jsonl", ""), "subagents", "agent-a.jsonl");
+  mkdirSync(dirname(beside), { recursive: true });
+  writeFileSync(beside, "{}\n");
+  utimesSync(beside, 1_000, 1_000);
+  const isYoung = () => [file, beside, other].map((path) => Date.now() - statSync(path).mtimeMs < 60_000);
+  await transcript.keepYoung(agent("asleep"));
+  expect(isYoung()).toEqual([true, true, false]);
+  await transcript.keepYoung(agent("never began"));
+});
+
 describe("the history", () => {
   test("names sessions by their first typed words, the newest first", async () => {
     const shop = join(root, "shop");

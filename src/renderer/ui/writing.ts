@@ -1,0 +1,19 @@
+// What is being written and is saved nowhere yet outlives its view, the window and the app.
+import { keepTyped } from "./keepTyped";
+import { qm } from "./qm";
+
+const written = new Map<string, object>();
+
+/** Takes over what windows left that are gone. */
+export async function recallAll(): Promise<void> {
+  for (const [key, value] of await qm.takeWriting()) if (!written.has(key)) written.set(key, value);
+}
+
+/** Without a value nothing is kept. */
+export function keepWriting<T extends object>(key: string, value: T | undefined): void {
+  if (value) written.set(key, value);
+  else if (!written.delete(key)) return;
+  keepTyped(key, () => qm.keepWriting(key, written.get(key) ?? null));
+}
+
+export const recallWriting = <T extends object>(key: string) => written.get(key) as T | undefined;
