@@ -17,6 +17,7 @@ import {
   pause,
   press,
   prompts,
+  root,
   say,
   send,
 } from "./person";
