@@ -225,6 +225,8 @@ export function createAgents(given: AgentsDeps): Agents {
       const mode = event.type === "activity" && !event.subagentId ? event.mode : undefined;
       if (mode) withAgent(event.agentId, (agent) => modes.shows(agent, mode));
       turns.onEvent(event);
+      // It may show already: then the program draws nothing more.
+      if (event.type === "question") withAgent(event.agentId, (agent) => agent.stint && watch.read(agent, agent.stint));
     },
     onHooks(id, on) {
       const record = roster.byId(id)?.record;
