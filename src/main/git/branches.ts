@@ -62,8 +62,10 @@ export async function assertBranch(repo: string, name: string): Promise<string> 
 }
 
 /** The commits at which the branch stands here and on the remotes: the person's own may be far behind. */
-export const basesOf = async (repo: string, base: string): Promise<string[]> =>
-  lines(await git(repo, "rev-parse", await assertBranch(repo, base), `--remotes=*/${base}`));
+export const basesOf = async (repo: string, base: string): Promise<string[]> => [
+  await assertBranch(repo, base),
+  ...lines(await git(repo, "for-each-ref", "--format=%(objectname)", `refs/remotes/*/${base}`)),
+];
 
 /** The repositories directly inside a folder that isn't in one itself. */
 export async function reposIn(folder: string): Promise<ChildRepo[]> {

@@ -125,9 +125,7 @@ function lockIn(stderr: string): string | undefined {
 }
 
 /** What git prints, without white space around it. */
-export async function git(cwd: string, ...args: string[]): Promise<string> {
-  return (await gitRun(cwd, args)).stdout.trim();
-}
+export const git = async (cwd: string, ...args: string[]): Promise<string> => (await gitRun(cwd, args)).stdout.trim();
 
 /** What git prints, exactly; `writeNames` writes the names of files in it back. */
 export const raw = async (cwd: string, ...args: string[]): Promise<string> =>

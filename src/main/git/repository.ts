@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { Refusal } from "../../shared/refusal";
-import { GitError, git, gitProgram, lines, raw } from "./git";
+import { GitError, git, gitOk, gitProgram, lines, raw } from "./git";
 import { branchIn, gitFolders, headIn, isCheckout } from "./gitFiles";
 
 /** Whether the folder lies in a git work tree, and git works there. */
@@ -53,7 +53,12 @@ export async function currentBase(repo: string): Promise<string> {
  * project is gone nothing is, and whoever compares with its branch hears why.
  */
 export async function standingBase(repo: string, base: string | null | undefined): Promise<string> {
-  if (base && (await commitOf(repo, base))) return base;
+  // Who was hired on no branch lands on the one that the person went on with from there.
+  const isPassed =
+    /^[0-9a-f]{40,64}$/.test(base ?? "") &&
+    (await checkedOutBranch(repo)) !== "HEAD" &&
+    (await gitOk(repo, "merge-base", "--is-ancestor", base!, "HEAD"));
+  if (base && !isPassed && (await commitOf(repo, base))) return base;
   return (await currentBase(repo)) || base || "";
 }
 

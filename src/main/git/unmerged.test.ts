@@ -58,6 +58,11 @@ test.each<[string, (repo: TestRepo) => unknown]>([
 
 test.each<[string, Record<string, string | Uint8Array>, (repo: TestRepo) => unknown]>([
   ["of which the base has all but the last", { fresh: "2\n" }, goOn],
+  [
+    "that a remote has on another branch of such a name",
+    { fresh: "2\n" },
+    (repo) => repo.git("update-ref", "refs/remotes/origin/next/main", "qm/fox"),
+  ],
   ["a picture where the base has another one", { logo: logo("b") }, (repo) => repo.commit("Logo", { logo: logo("c") })],
   [
     "what the base has in another place",

@@ -13,7 +13,7 @@ import { afterAll, beforeEach, describe, expect, it, vi } from "vitest";
 import { gitBehind, newRepo, removeTempFolders, repoAt, type TestRepo, tempFolder } from "./fixture";
 import { useGit } from "./git";
 import { DirtyWorktreeError, removeWorktree } from "./removeWorktree";
-import { branchHead } from "./repository";
+import { branchHead, standingBase } from "./repository";
 import {
   attachLeftover,
   createWorktree,
@@ -65,10 +65,17 @@ describe("a worktree for an agent", () => {
     expect(() => repoAt(made!.path).git("rev-parse", "@{upstream}")).toThrow();
   });
 
-  it("takes the commit as the base of a detached checkout", async () => {
+  it("takes the commit as the base of a detached checkout, and the branch that goes on from there", async () => {
     const commit = repo.commit("one");
     repo.git("checkout", "-q", "--detach");
     expect((await worktreeFor(place))?.base).toBe(commit);
+    expect(await standingBase(repo.dir, commit)).toBe(commit);
+    repo.git("checkout", "-q", "--orphan", "other");
+    repo.commit("anew");
+    expect(await standingBase(repo.dir, commit)).toBe(commit);
+    repo.git("checkout", "-q", "main");
+    repo.commit("two");
+    expect(await standingBase(repo.dir, commit)).toBe("main");
   });
 
   it("stands although the person's hook fails behind it", async () => {
