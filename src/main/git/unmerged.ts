@@ -21,16 +21,17 @@ async function made(folder: string, tree: string, ...parents: string[]): Promise
 async function holds(folder: string, commit: string, head: string): Promise<boolean> {
   const [tree = ""] = await treesOf(folder, commit);
   const hasAll = async (there: string) => {
-    // Not the other way round: a merge keeps what is there of a picture in conflict, and of files that people tell it to.
+    // Not the other way round: people have git keep some files as they are where it merges.
     const merged = await tryMerge(folder, there, head);
     return merged.conflicts.length === 0 && merged.tree === tree;
   };
   if (!(await hasAll(commit))) return false;
-  // What the branch took back since it was merged is no change against where it began, but against its own commits it is.
+  // What the branch took back since it was merged is no change against where it began, but against its own commits it is: the
+  // last ones tell.
   const differ = pathspecs((await differences(folder, commit, head)).map(({ path }) => path));
   if (differ.length === 0) return true;
-  const own = lines(await git(folder, "rev-list", "--full-history", head, "--not", commit, "--", ...differ));
-  for (const step of own) if (!(await hasAll(await made(folder, tree, commit, step)))) return false;
+  const own = await git(folder, "rev-list", "-50", "--full-history", head, "--not", commit, "--", ...differ);
+  for (const step of lines(own)) if (!(await hasAll(await made(folder, tree, commit, step)))) return false;
   return true;
 }
 
