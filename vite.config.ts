@@ -39,6 +39,8 @@ export default defineConfig({
   build: {
     target: "chrome120",
     assetsInlineLimit: 0,
+    // The files lie on this computer: asking for each ahead takes the page longer than it saves.
+    modulePreload: false,
     chunkSizeWarningLimit: 8_000,
     emptyOutDir: true,
     // The first start shows what the build says: nothing there that asks for nothing.

@@ -24,8 +24,7 @@ test("a checklist is typed, pasted and sorted without the mouse, and kept as it 
   expect(await focused()).toBe("Pad task 1");
   await press("Enter", "Enter");
   await page.keyboard.type("Call Bob");
-  // One at a time, however fast they come.
-  expect(await askedOf(page, "todos:pad-set")).toHaveLength(0);
+  await expect.poll(saved).toContain("- [ ] Call Bob\n");
   await press("Enter");
   await page.evaluate(() => {
     const clipboardData = new DataTransfer();
@@ -52,7 +51,7 @@ test("a checklist is typed, pasted and sorted without the mouse, and kept as it 
   expect(await saved()).toContain(REST);
 });
 
-test("what was typed a moment ago is saved before it becomes tasks, and when the pad goes away", async () => {
+test("what was typed a moment ago is saved before it becomes tasks, and without leaving the pad", async () => {
   page = await stage.open("todo-tools/pad");
   await page.getByLabel("New pad task").fill("Call Bob");
   await button("Make 6 tasks").click();
@@ -62,8 +61,6 @@ test("what was typed a moment ago is saved before it becomes tasks, and when the
   await button("Undo last").click();
   await expect.poll(() => page.getByRole("status").textContent()).toContain("Took back 5 tasks");
   await page.getByLabel("New pad task").fill("Call Ann");
-  expect(await saved()).not.toContain("Ann");
-  await press("Escape");
   await expect.poll(saved).toContain("Call Ann");
 });
 

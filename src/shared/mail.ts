@@ -29,6 +29,10 @@ export function formatBroadcast(sender: string, also: readonly string[], text: s
 export const unreadMail = (name: string): string =>
   `Your message to ${name} was not read: its program ended before that. Do not wait for an answer.`;
 
+/** What an agent is told that would wait for good. */
+export const notWoken =
+  "Your program was started again, so you won't be woken as you had scheduled. If you still wait for something, look after it now or schedule it again.";
+
 export interface AgentMail {
   from: string;
   body: string;

@@ -25,12 +25,11 @@ export function partClear(text: string): string[] {
  */
 export function together(texts: readonly string[]): string {
   const inOrder: string[] = [];
-  let commands: string[] = [];
+  const commands: string[] = [];
   for (const text of texts.flatMap(partClear)) {
-    if (isClear(text)) {
-      inOrder.push(...commands, text);
-      commands = [];
-    } else (isCommand(text) ? commands : inOrder).push(text);
+    if (!isClear(text)) (isCommand(text) ? commands : inOrder).push(text);
+    // At the very beginning stands no other command.
+    else inOrder.push(...(inOrder.length ? commands.splice(0) : []), text);
   }
   return asMessage(partsOf([...inOrder, ...commands].map(signed).join("\n")));
 }

@@ -22,8 +22,8 @@ describe("what the person says", () => {
     await program.until(() => said().includes("third"));
     expect(said()).toBe("first\nwith two lines\n1. second\nthird");
     // The program would wait for a command then, and take the next message for one.
-    await expect(office.ask("chat:send", id, "! ")).rejects.toThrow("Write the shell command");
-    await expect(office.ask("chat:send", id, "/ is full")).rejects.toThrow("Write the command behind");
+    await expect(office.ask("chat:send", id, "! ")).rejects.toThrow("Write the command right behind the “!”.");
+    await expect(office.ask("chat:send", id, "/ is full")).rejects.toThrow("Write the command right behind the “/”.");
   });
 
   test("never goes into a menu, not even when it comes up behind the paste", async () => {

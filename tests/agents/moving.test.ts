@@ -55,6 +55,17 @@ test("nobody is moved to a login that is signed out, or in the middle of a turn"
   expect([await listed(), office.standins.all.length]).toEqual([[["ann", ""]], 1]);
 });
 
+test("one whose program asks something before any work isn't told to go on", async () => {
+  await open();
+  const ann = await hire("ann");
+  void office.standins.all[0]!.choose(["Another default?"], ["Yes", "No"]);
+  await office.until(() => office.of("terminal-menu").at(-1)?.[1]);
+  expect(told(await office.ask("accounts:switch-all", "work", true, [ann]))).toEqual([["ann", "moved"]]);
+  await office.ask("chat:send", ann, "say hello");
+  await office.until(() => office.standins.all[1]!.prompts.length > 0);
+  expect(office.standins.all[1]!.prompts.join()).not.toContain("continue");
+});
+
 test("one that sleeps isn't woken, one that was trusted isn't asked again, and one that can't start says why", async () => {
   await open();
   const [ann, bob, cy] = [await hire("ann"), await hire("bob"), await hire("cy")];

@@ -2,7 +2,6 @@ import type { Asker, Handlers } from "../../bridge/table";
 import type { LeftoverChoice, RemovalMode } from "../../shared/agents";
 import { isRecord, wordOf } from "../../shared/clean";
 import type { PermissionDecision } from "../../shared/events";
-import { isCommand } from "../../shared/queue";
 import { Refusal } from "../../shared/refusal";
 import { steadyNow } from "../base/clock";
 import { isFolder } from "../base/files";
@@ -149,9 +148,7 @@ export function agentRequests(parts: AgentServices, deps: RequestDeps): Handlers
     "chat:unqueue": async (asker, id) => {
       const agent = roster.byId(id);
       const taken = agent ? await chat.takeBack(agent) : [];
-      // In the box a command would take what stands behind it for its own words.
-      const inBox = taken.toSorted((one, other) => Number(isCommand(one)) - Number(isCommand(other)));
-      for (const text of inBox) unsent.giveBack(asker, agent!.record, text, "queue");
+      for (const text of taken) unsent.giveBack(asker, agent!.record, text, "queue");
       return taken;
     },
     pasted: (_asker, text) => pastes.add(text ?? ""),

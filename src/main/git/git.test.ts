@@ -74,6 +74,9 @@ describe("running git", () => {
     expect(plainWords(error)).toBe("git said: bad revision 'nowhere'");
     expect(gitSaid(error)).toBe("fatal: bad revision 'nowhere'");
     expect(gitSaid(new Error("Command failed: git x\n"))).toBe("git gave no reason.");
+    const stderr = "fatal: cannot update ref 'refs/heads/a': couldn't write '/r/.git/refs/heads/a.lock'";
+    const noRoom = Object.assign(error, { stderr });
+    expect(plainWords(noRoom)).toBe("The disk is full. Make some room on it, then try again.");
     await expect(git("/no/such/folder", "status")).rejects.toThrow("The folder /no/such/folder is not there any more.");
     repo.commit("first", { a: "1" });
     const worktree = join(tempFolder(), "ann");

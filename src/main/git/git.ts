@@ -146,7 +146,8 @@ export const lines = (output: string): string[] => output.split("\n").filter(Boo
 
 /** Git prints it where neither its settings nor the environment name the person. */
 const NO_COMMITTER = /tell me who you are/;
-const NO_ROOM = /No space left on device|Out of diskspace/;
+/** Of a branch that it couldn't write it doesn't say why. */
+const NO_ROOM = /No space left on device|Out of diskspace|couldn't write '.+\.lock'/;
 /** What gpg and ssh-keygen say of a key that they may not use. */
 const NO_KEY = /gpg failed to sign|incorrect passphrase supplied|find key in agent/;
 /** Git works in nobody else's repository, and ends with the command that allows it. */

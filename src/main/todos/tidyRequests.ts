@@ -6,8 +6,6 @@ import { LIST_MAX } from "../../shared/todos/lists";
 import { TITLE_MAX } from "../../shared/todos/tasks";
 import type { Tidy } from "./tidy";
 
-const ROWS_MAX = 5_000;
-
 interface TidyRequestsDeps {
   tidy: Tidy;
   /** Names and sorts what agents left; gives how many tasks it named. */
@@ -45,7 +43,7 @@ function planFrom(given: unknown): TidyPlan {
 const idOf = (value: unknown): string => String(value ?? "").slice(0, 20);
 
 const rowsOf = <Step>(rows: unknown, stepOf: (row: Record<string, unknown>) => Step) =>
-  (Array.isArray(rows) ? rows.slice(0, ROWS_MAX) : []).map((given) => {
+  (Array.isArray(rows) ? rows : []).map((given) => {
     const row = isRecord(given) ? given : {};
     return { id: idOf(row.id), title: trimmedText(row.title, TITLE_MAX), ...stepOf(row) };
   });

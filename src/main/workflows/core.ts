@@ -1,3 +1,4 @@
+import { TOOL } from "../../shared/mcp/office";
 import { Refusal } from "../../shared/refusal";
 import { isLeft } from "../../shared/workflows/along";
 import type { LandingKind, RunStep, RunWorkflow } from "../../shared/workflows/definition";
@@ -127,6 +128,15 @@ export function createCore(file: string, deps: WorkflowsDeps) {
     },
     states,
     lanes: (run: Run) => lanesOf(run, ctx(run)),
+    /** The agent's open run. Nothing else tells it in the midst of its work that the person has ended that. */
+    taskNow(agentId: string): Run {
+      const run = log.openRun(agentId);
+      if (run) return run;
+      const [last] = log.mine(agentId);
+      const ended =
+        last?.status === "stopped" && `: "${last.title}" was ended, so stop work on it. For anything else call`;
+      throw new Refusal(`No task is open${ended || ". Call"} ${TOOL.task_begin} first.`);
+    },
     /** How many steps of the run's latest round are neither passed nor skipped, and the first of them. */
     left: (run: Run) => stepsLeft(states(run)).length,
     nextLeft(run: Run): NextStep | undefined {

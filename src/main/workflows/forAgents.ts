@@ -142,8 +142,7 @@ export function createForAgents(deps: ForAgentsDeps) {
 
     /** Before its steps are done; a task that changed nothing leaves no trace. */
     async end(agentId: string, why: string, asked = false) {
-      const run = workflows.core.openRun(agentId);
-      if (!run) throw new Refusal("No task is open.");
+      const run = workflows.core.taskNow(agentId);
       const { commits, files } = await workSince(agentId, run.startedAt);
       // The plan of the last task may still lie there.
       const changed = commits.length > 0 || files.some((file) => !isInside(PLAN_DIR, file));

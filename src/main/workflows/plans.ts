@@ -1,7 +1,6 @@
 // An agent's plan, from its hand-in to the person's word on it.
 
 import { reasonOf } from "../../shared/failure";
-import { TOOL } from "../../shared/mcp/office";
 import { Refusal } from "../../shared/refusal";
 import type { ModelCost, PlanAnswer, PlanQuestion } from "../../shared/workflows/events";
 import { parsePlan } from "../../shared/workflows/plan";
@@ -24,8 +23,7 @@ export function createPlans(core: Core, { planRequired }: Pick<Tasks, "planRequi
   const { deps, append, openRun } = core;
   return {
     submitPlan(agentId: string, path: string, markdown: string, check?: IntentOutcome) {
-      const run = openRun(agentId);
-      if (!run) throw new Refusal(`No task is open. Call ${TOOL.task_begin} first.`);
+      const run = core.taskNow(agentId);
       const read = parsePlan(markdown);
       if (!read.ok) {
         const problems = read.problems.map((problem) => `\n- ${problem}`).join("");

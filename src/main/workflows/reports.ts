@@ -142,8 +142,7 @@ export function createReports(core: Core) {
       const last = mine(agentId)[0];
       // A check sent the work back after the agent had called it done.
       if (last?.status === "done" && !openRun(agentId) && states(last).some(isRetried)) reopenRun(last);
-      const run = openRun(agentId);
-      if (!run) throw new Refusal(`No task is open. Call ${TOOL.task_begin} first.`);
+      const run = core.taskNow(agentId);
       if (!hasSteps(run)) throw new Refusal("This task has no steps to report.");
       if (o.item !== undefined) {
         const lanes = core.lanes(run);
@@ -198,8 +197,7 @@ export function createReports(core: Core) {
     },
 
     askSkip(agentId: string, ids: readonly string[], why: string): string[] {
-      const run = openRun(agentId);
-      if (!run) throw new Refusal(`No task is open. Call ${TOOL.task_begin} first.`);
+      const run = core.taskNow(agentId);
       if (!hasSteps(run)) throw new Refusal("This task has no steps to skip.");
       const reason = why.trim().slice(0, QUESTION_MAX);
       if (!reason) throw new Refusal("Say the reason: the person is asked to approve skipping with it.");

@@ -158,6 +158,8 @@ describe("a task is ended early", () => {
     ]);
     expect(engine.core.byId(id)).not.toHaveProperty("skipAsk");
     expect(engine.core.byId(id)?.rounds[0]?.steps[0]).toMatchObject({ note: "The person ended this run." });
+    // Its agent may be at work, and begin the same anew.
+    expect(() => engine.reports.stepDone("ann")).toThrow('No task is open: "Door" was ended, so stop work on it.');
     expect(() => engine.tasks.endRun(id, "")).toThrow("This run is already ended.");
     expect(() => engine.tasks.endRun("x", "")).toThrow("No such run.");
   });

@@ -136,13 +136,10 @@ export function createTasks(core: Core) {
     },
 
     done(agentId: string, summary?: string) {
-      const run = openRun(agentId);
-      if (!run) {
-        const last = mine(agentId)[0];
-        // It was over with its landing already.
-        if (last && hasLanded(last)) return;
-        throw new Refusal("No task is open.");
-      }
+      const last = mine(agentId)[0];
+      // It was over with its landing already.
+      if (last && !openRun(agentId) && hasLanded(last)) return;
+      const run = core.taskNow(agentId);
       refuseUnreported(run);
       close(
         run,
@@ -158,8 +155,7 @@ export function createTasks(core: Core) {
     },
 
     endByAgent(agentId: string, why: string, { changed, asked }: { changed: boolean; asked: boolean }) {
-      const run = openRun(agentId);
-      if (!run) throw new Refusal("No task is open.");
+      const run = core.taskNow(agentId);
       const reason = why.trim().slice(0, REASON_MAX);
       if (!reason) throw new Refusal("Say why in a few words: the person is told.");
       const { title } = run;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { OFFICE_MARK, unreadMail } from "../mail";
+import { notWoken, OFFICE_MARK, unreadMail } from "../mail";
 import type { NextStep } from "./steps";
 import * as texts from "./texts";
 import { remoteHint } from "./typedReply";
@@ -63,6 +63,7 @@ test.each([
   [texts.stepsKept(["A", "B"]), "back back | Kept A and B |  | "],
   [texts.stepAskedAgain("Build"), "go run | Asked again | Build | "],
   [unreadMail("bob"), "no cross | Message not read | to bob | "],
+  [notWoken, "no cross | Not woken | its program was started again | "],
   ['The person did not approve your step "Build" yet.', "skip skip | Not now: Build |  | "],
   [texts.checkSkipped("Tests"), "skip skip | Skipped Tests |  | "],
   [texts.stepStarted('the "big" one'), "none"],

@@ -98,6 +98,7 @@ const FORMS: Form[] = [
   form(`The person asks for your step ${NAME} again`, (_, name) => card("go", "Asked again", name)),
   // Of no workflow, but no word of the person's either.
   form(String.raw`Your message to ([^:\n]+) was not read:`, (_, name) => card("no", "Message not read", `to ${name}`)),
+  form("Your program was started again,", () => card("no", "Not woken", "its program was started again")),
   form(`The person skipped the check ${NAME}`, (_, name) => skipped(name)),
   // No longer typed; older conversations hold it.
   form(`The person did not approve your step ${NAME} yet`, (_, name) => card("skip", `Not now: ${name}`)),

@@ -110,8 +110,9 @@ export function createMoving(
       // It may have ended its turn, or begun one, while others moved.
       const now = asListed(agent);
       const works = mayStop && isWorking(now);
-      // A limit cut its turn off: the person wants that to go on, too.
-      const goesOn = works || (mayStop && now.activity === "blocked");
+      // A limit cut its turn off: the person wants that to go on, too. What its program asks at its start is no turn.
+      const isCut = works ? agent.record.atWork || now.activity !== "permission" : now.activity === "blocked";
+      const goesOn = mayStop && isCut;
       if (works) {
         report("stopping");
         if (!(await stopTurn(agent))) {

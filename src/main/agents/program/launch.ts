@@ -4,6 +4,7 @@ import { join } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 import type { AgentRecord } from "../../../shared/agents";
 import { inTurn } from "../../../shared/inTurn";
+import { notWoken } from "../../../shared/mail";
 import { Refusal } from "../../../shared/refusal";
 import { steadyNow } from "../../base/clock";
 import { resolveCommand } from "../../base/command";
@@ -26,9 +27,6 @@ const FIRST_SIZE = { cols: 100, rows: 30 };
 const STEADY_MS = 10_000;
 const PRIVATE = 0o600;
 const LOOK_MS = 25;
-/** The agent would wait for good. */
-const NOT_WOKEN =
-  "Your program was started again, so you won't be woken as you had scheduled. If you still wait for something, look after it now or schedule it again.";
 /** The terminal's words when there is no such program, and when its arguments are too long. */
 const NO_PROGRAM = /^execvp\(3\) failed/;
 const TOO_LONG = /^execvp\(3\) failed.*too long/;
@@ -108,7 +106,7 @@ export function createLauncher(
       if (!attempt.stopped) {
         const { id, wakesUntil } = agent.record;
         if (wakesUntil !== undefined && wakesUntil <= Date.now()) {
-          mailbox.fromOffice(id, NOT_WOKEN);
+          mailbox.fromOffice(id, notWoken);
           // The turn that begins with this tells what is to wake it still.
           agent.record.wakesUntil = Number.MAX_SAFE_INTEGER;
         }

@@ -42,11 +42,11 @@ const ASLEEP = "That agent is not running. Wake it first.";
 const RENEWED = "Its conversation began afresh meanwhile.";
 const MENU = "Claude is showing a menu. Answer it first (or finish it in the Terminal tab).";
 const NOT_FREE = "Its program takes no message right now. The Terminal tab shows what it is at.";
-/** What opens something in the program by itself: a box for shell commands, or the first of its own commands. */
-const UNFINISHED = new Map([
-  ["!", "Write the shell command behind the “!”."],
-  ["/", "Write the command behind the “/”."],
-]);
+/**
+ * A mere mark opens something in the program: a box for shell commands, or the first of its own commands. What stands
+ * apart from a "/" is dropped.
+ */
+const UNFINISHED = /^(?:!|\/(?:\s.*)?)$/s;
 
 export interface Chat {
   /**
@@ -207,9 +207,7 @@ export function createChat(
         if (agent.renewedAt > sentAt) throw new Refusal(RENEWED);
         if (!agent.stint && !isStarting(agent)) throw new Refusal(ASLEEP);
         if (!text) return;
-        // The program drops the words behind a mere "/".
-        const unfinished = UNFINISHED.get(/^\/\s/.test(text) ? "/" : text);
-        if (unfinished) throw new Refusal(unfinished);
+        if (UNFINISHED.test(text)) throw new Refusal(`Write the command right behind the “${text[0]}”.`);
         const since = steadyNow();
         await sayUndelivered(agent, keepDraft, since);
         // The old side question is being closed: that must not happen to the new one.

@@ -173,6 +173,10 @@ test.each([
     ["/clear", "!pwd", "do this"],
     ["/clear", "do this", "!pwd"],
   ],
+  [
+    ["!pwd", "/clear", "do this"],
+    ["/clear", "do this", "!pwd"],
+  ],
 ])("what comes back around a “/clear” goes out again in that order: %j", (texts, parts) => {
   const back = after(...texts.map((text): Told => ({ fate: "unsent", text })));
   expect(splitMessages(back, together(texts))).toEqual(parts);

@@ -218,19 +218,15 @@ export function splitMessages(said: readonly Said[], whole: string): string[] {
       const words = comparable(message.text);
       if (text === words) return [message.text];
       const before = text.endsWith(`\n${words}`) ? partsOf(text.slice(0, -words.length - 1)) : [];
-      if (before.length) return [...before, message.text];
+      const last = before.pop();
+      if (last === undefined) continue;
+      const areMessages = !isCommand(last) && !isCommand(message.text);
+      return [...before, ...(areMessages ? [together([last, message.text])] : [last, message.text])];
     }
     return [];
   };
   const parts = partsOf(comparable(whole));
-  if (!parts.some(isCommand)) return [whole];
-  const all: string[] = [];
-  for (const text of parts) {
-    const last = all.at(-1);
-    if (last === undefined || isCommand(last) || isCommand(text)) all.push(text);
-    else all[all.length - 1] = together([last, text]);
-  }
-  return all;
+  return parts.some(isCommand) ? parts : [whole];
 }
 
 /** Messages of the office that came back: they are said again with the person's next message. */

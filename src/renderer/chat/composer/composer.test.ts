@@ -133,6 +133,12 @@ describe("a message that didn't go out", () => {
     expect([take()!.quotes.length, text(), state.getState().quotes]).toEqual([1, "taken back", []]);
   });
 
+  test("stands behind a “/clear” that was taken back with it", () => {
+    const { comeBack, text } = box();
+    for (const one of ["look", "!ls", "/clear", "do this", "!pwd", "and that"]) comeBack(one, true);
+    expect(text()).toBe("look\n!ls\n/clear\ndo this\n!pwd\nand that");
+  });
+
   test("stands before a command, which would take it for its own words", () => {
     const { write, take, putBack, comeBack, text, state } = box();
     for (const command of ["/btw why?", "!ls"]) {
