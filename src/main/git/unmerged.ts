@@ -1,13 +1,10 @@
 import type { Unmerged } from "../../shared/agents";
 import { basesOf } from "./branches";
-import { git, gitOk, gitRun, lines, raw } from "./git";
+import { git, gitRun, lines, raw } from "./git";
 import { differences, tryMerge } from "./incoming";
 import { pathspecs } from "./names";
 import { ofCommits } from "./ofCommits";
 import { branchHead, standingBase } from "./repository";
-
-const treesOf = async (folder: string, ...commits: string[]): Promise<string[]> =>
-  lines(await git(folder, "rev-parse", ...commits.map((commit) => `${commit}^{tree}`)));
 
 /** A commit for git to compare with. It is on no branch, and always the same. */
 async function made(folder: string, tree: string, ...parents: string[]): Promise<string> {
@@ -19,7 +16,7 @@ async function made(folder: string, tree: string, ...parents: string[]): Promise
 
 /** Whether that commit has all work of the branch. */
 async function holds(folder: string, commit: string, head: string): Promise<boolean> {
-  const [tree = ""] = await treesOf(folder, commit);
+  const tree = await git(folder, "rev-parse", `${commit}^{tree}`);
   const hasAll = async (there: string) => {
     // Not the other way round: people have git keep some files as they are where it merges.
     const merged = await tryMerge(folder, there, head);
@@ -36,9 +33,9 @@ async function holds(folder: string, commit: string, head: string): Promise<bool
 }
 
 const look = ofCommits(async (folder, head, base) => {
-  if (await gitOk(folder, "merge-base", "--is-ancestor", head, base)) return true;
   const fork = await git(folder, "merge-base", base, head);
-  const [before, tree = ""] = await treesOf(folder, fork, head);
+  if (fork === head) return true;
+  const [before, tree = ""] = lines(await git(folder, "rev-parse", `${fork}^{tree}`, `${head}^{tree}`));
   if (before === tree) {
     // It never changed anything, or took it back, or has taken in the base, which had it already.
     const parents = lines(await git(folder, "rev-parse", `${head}^@`));
