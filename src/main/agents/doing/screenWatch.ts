@@ -43,10 +43,10 @@ export function createWatch(
   /** How the windows hear what the program asks, or without a value that it doesn't ask it any more. */
   const pushes: { [Kind in keyof ScreenAsks]: (agent: Agent, asked?: ScreenAsks[Kind]) => void } = {
     question: ({ record }, questions) => push("question-menu", record.id, questions !== undefined, questions),
-    plan({ record, turn }, options) {
-      // A window may have opened since the program told of the plan.
-      if (options && turn.plan) push("agent-event", turn.plan);
-      push("plan-menu", record.id, options !== undefined, options);
+    plan({ record: { id, sessionId }, turn }, options) {
+      // A window may have opened since the program told of the plan, or show an earlier one.
+      if (options) push("agent-event", turn.plan ?? { type: "plan", agentId: id, sessionId, plan: "", steps: [] });
+      push("plan-menu", id, options !== undefined, options);
     },
     trust: ({ record }, folder) => push("trust-prompt", record.id, folder ?? null),
   };
