@@ -110,9 +110,7 @@ ask() {
   json "$qm_repo"
   qm_told="{\"cwd\":\"$qm_cwd\",\"repo\":\"$qm_text\"$2}"
   # The program's sandbox lets nothing out but through a proxy of its own.
-  qm_answer=$(post '*' "$1") || case $http_proxy in
-    *[/@]127.0.0.1:* | *[/@]localhost:*) qm_answer=$(post '' "$1") ;;
-  esac
+  qm_answer=$(post '*' "$1") || [ -z "$SANDBOX_RUNTIME" ] || qm_answer=$(post '' "$1")
   case $qm_answer in *'"block":"'*)
     qm_reason=${qm_answer#*'"block":"'}
     qm_reason=${qm_reason%%'"'*}
