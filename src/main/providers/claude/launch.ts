@@ -77,7 +77,7 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, rul
     { hooks: [{ type: "http", url: hookUrl, timeout, headers: { Authorization: `Bearer ${agentToken}` } }] },
     ...hooksIn(own, event),
   ];
-  const { sandbox, defaultMode, ...others } = ways;
+  const { sandbox, permissions, ...others } = ways;
   return {
     ...others,
     sandbox: withOffice(recordOf(sandbox), [hookUrl, input.mcpUrl]),
@@ -97,7 +97,7 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, rul
     // list this one would forbid all others.
     ...(lists && { allowedHttpHookUrls: [hookUrl] }),
     statusLine: { type: "command", command: statusCommand(hookUrl, curlFile, platform) },
-    ...((hasRules(rules) || defaultMode !== undefined) && { permissions: { ...rules, defaultMode } }),
+    ...((hasRules(rules) || permissions !== undefined) && { permissions: { ...rules, ...recordOf(permissions) } }),
   };
 }
 
