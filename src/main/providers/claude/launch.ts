@@ -5,7 +5,7 @@ import { writeWhole } from "../../base/files";
 import type { Environment, LaunchFiles, LaunchInput, PermissionRules, PrepareInput } from "../provider";
 import { type Json, recordOf } from "./json";
 import { hooksIn, pathInRule, projectRules, rulesIn, waysIn } from "./rules";
-import { ownInstructions, ownSettings, settingsFor } from "./settingsFiles";
+import { ownInstructions, settingsFor, settingsOf } from "./settingsFiles";
 
 const OBSERVED = [
   "PreToolUse",
@@ -43,7 +43,7 @@ export async function prepare(input: PrepareInput, managed?: string): Promise<La
   const telemetry = all.some(reportsElsewhere) ? {} : telemetryEnv(hookUrl, agentToken);
   const lists = all.some((one) => one.allowedHttpHookUrls !== undefined);
   // What the person forbids holds whichever login an agent works on, and is moved to.
-  const own = input.configDir ? await ownSettings() : {};
+  const own = input.configDir ? await settingsOf() : {};
   const rules = [rulesIn([own]), ...(await projectRules(input))];
   const given = settings(input, curlFile, { telemetry, lists, rules, own, ways: waysIn(own, all) });
   writeWhole(settingsFile, JSON.stringify(given), PRIVATE);

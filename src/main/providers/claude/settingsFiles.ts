@@ -38,8 +38,8 @@ export async function settingsFor(
   return Promise.all(files.map(read));
 }
 
-/** What the person has settled on the program's own login. Others have settings of their own. */
-export const ownSettings = (): Promise<Json> => read(join(ownHome(), SHARED));
+/** What the person has settled on a login, without one on the program's own. */
+export const settingsOf = (configDir = ownHome()): Promise<Json> => read(join(configDir, SHARED));
 
 /** What the person wrote for agents in the project and didn't commit: the program looks for it where they work. */
 export async function ownInstructions({ places = [] }: PrepareInput): Promise<string> {
