@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, wri
 import http from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { LaunchInput, PrepareInput } from "../provider";
 import { agentEnv, launchArgs, prepare } from "./launch";
@@ -184,8 +184,12 @@ describe("launch files", () => {
     write(here, "CLAUDE.md", "Committed.");
     write(opened, "CLAUDE.md", "Committed, and changed since.");
     write(opened, "CLAUDE.local.md", "Ask me on Fridays.\n");
-    const { opening } = await prepare(input({ places: [{ here, opened }] }));
-    expect(opening).toBe("The person's CLAUDE.local.md says:\n\nAsk me on Fridays.");
+    const opening = async () => (await prepare(input({ places: [{ here, opened }] }))).opening;
+    expect(await opening()).toBe("The person's CLAUDE.local.md says:\n\nAsk me on Fridays.");
+    // With one argument that is too long no program starts.
+    for (const name of ["CLAUDE.local.md", ".claude/CLAUDE.md"])
+      write(dirname(join(opened, name)), basename(name), "語".repeat(40_000));
+    expect(Buffer.byteLength(await opening())).toBeLessThan(70_000);
   });
 
   test.each([
