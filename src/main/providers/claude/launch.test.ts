@@ -160,6 +160,9 @@ describe("launch files", () => {
       permissions,
       held,
     ]);
+    write(own, { ...ways, allowedHttpHookUrls: ["https://a.example/*"] });
+    expect((await given({ configDir: work }))[0].allowedHttpHookUrls).toEqual(["https://a.example/*", input().hookUrl]);
+    write(own, ways);
     write(work, { language: "french", permissions: { defaultMode: "auto" } });
     expect(await given({ configDir: work })).toEqual([{ includeCoAuthoredBy: false }, undefined, undefined, held]);
     vi.unstubAllEnvs();

@@ -41,11 +41,12 @@ export async function prepare(input: PrepareInput, managed?: string): Promise<La
   const all = await settingsFor(input, managed);
   // People who have telemetry sent to a place of their own keep that: an address given here would divert it.
   const telemetry = all.some(reportsElsewhere) ? {} : telemetryEnv(hookUrl, agentToken);
-  const lists = all.some((one) => one.allowedHttpHookUrls !== undefined);
   // What the person forbids holds whichever login an agent works on, and is moved to.
   const own = input.configDir ? await settingsOf() : {};
   const rules = [rulesIn([own]), ...(await projectRules(input))];
-  const given = settings(input, curlFile, { telemetry, lists, rules, own, ways: waysIn(own, all) });
+  const ways = waysIn(own, all);
+  const lists = [ways, ...all].some((one) => one.allowedHttpHookUrls !== undefined);
+  const given = settings(input, curlFile, { telemetry, lists, rules, own, ways });
   writeWhole(settingsFile, JSON.stringify(given), PRIVATE);
   const files: LaunchFiles = { settingsFile, env: telemetry, opening: await ownInstructions(input) };
   if (!mcpUrl) return files;
@@ -77,7 +78,7 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, rul
     { hooks: [{ type: "http", url: hookUrl, timeout, headers: { Authorization: `Bearer ${agentToken}` } }] },
     ...hooksIn(own, event),
   ];
-  const { sandbox, permissions, ...others } = ways;
+  const { sandbox, permissions, allowedHttpHookUrls: urls = [], ...others } = ways;
   return {
     ...others,
     sandbox: withOffice(recordOf(sandbox), [hookUrl, input.mcpUrl]),
@@ -95,7 +96,7 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, rul
     env: { CLAUDE_AX_SCREEN_READER: "0", ...telemetry },
     // If the person's settings list the addresses that hooks may call, the app's must be among them. Without such a
     // list this one would forbid all others.
-    ...(lists && { allowedHttpHookUrls: [hookUrl] }),
+    ...(lists && { allowedHttpHookUrls: [urls, hookUrl].flat() }),
     statusLine: { type: "command", command: statusCommand(hookUrl, curlFile, platform) },
     ...((hasRules(rules) || permissions !== undefined) && { permissions: { ...rules, ...recordOf(permissions) } }),
   };

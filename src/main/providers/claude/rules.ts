@@ -50,8 +50,8 @@ const each = (is: Check, names: string) => Object.fromEntries(names.split(" ").m
 /** The settings in which others stand. */
 const PARTS = new Set(["permissions", "attribution", "sandbox", "network", "filesystem"]);
 /**
- * How agents are to work and to write, what was accepted for them, what their sandbox lets out, and whether the program can
- * read it: of a file with a setting that it can't, it takes none.
+ * How agents are to work and to write, what was accepted for them, what their sandbox and hooks let out, and whether the
+ * program can read it: of a file with a setting that it can't, it takes none.
  */
 const WAYS: Record<string, Check> = {
   ...each(isText, "language outputStyle theme"),
@@ -61,7 +61,7 @@ const WAYS: Record<string, Check> = {
   ...each(isFlag, "autoAllowBashIfSandboxed allowUnsandboxedCommands strictAllowlist allowLocalBinding"),
   ...each(isFlag, "allowAllUnixSockets enableWeakerNestedSandbox enableWeakerNetworkIsolation"),
   ...each(areTexts, "excludedCommands allowedDomains deniedDomains allowUnixSockets allowMachLookup"),
-  ...each(areTexts, "allowRead allowWrite denyRead denyWrite"),
+  ...each(areTexts, "allowRead allowWrite denyRead denyWrite allowedHttpHookUrls httpHookAllowedEnvVars"),
   ...each(Number.isInteger, "httpProxyPort socksProxyPort"),
   editorMode: (value) => value === "vim",
   cleanupPeriodDays: (value) => Number.isInteger(value) && Number(value) > 0,
