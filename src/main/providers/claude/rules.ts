@@ -54,7 +54,7 @@ const PARTS = new Set(["permissions", "attribution", "sandbox", "network", "file
  * program can read it: of a file with a setting that it can't, it takes none.
  */
 const WAYS: Record<string, Check> = {
-  ...each(isText, "language outputStyle theme"),
+  ...each(isText, "language outputStyle theme editorMode"),
   ...each((value) => typeof value === "string", "commit pr"),
   ...each((value) => value === "disable", "disableBypassPermissionsMode disableAutoMode"),
   ...each(isFlag, "skipDangerousModePermissionPrompt includeCoAuthoredBy sessionUrl enabled failIfUnavailable"),
@@ -63,7 +63,6 @@ const WAYS: Record<string, Check> = {
   ...each(areTexts, "excludedCommands allowedDomains deniedDomains allowUnixSockets allowMachLookup"),
   ...each(areTexts, "allowRead allowWrite denyRead denyWrite allowedHttpHookUrls httpHookAllowedEnvVars"),
   ...each(Number.isInteger, "httpProxyPort socksProxyPort"),
-  editorMode: (value) => value === "vim",
   cleanupPeriodDays: (value) => Number.isInteger(value) && Number(value) > 0,
   defaultMode: (value) => value === "manual" || MODES.some(({ id }) => id === value),
 };
@@ -90,7 +89,6 @@ const TAKES: Record<string, Check> = {
   ...each(isText, "type command prompt model if"),
   ...each(areTexts, "args allowedEnvVars"),
   ...each(isFlag, "async asyncRewake"),
-  shell: (value) => value === "bash" || value === "powershell",
   url: (value) => URL.canParse(String(value)),
   headers: (value) => areTexts(Object.values(recordOf(value))),
   timeout: (value) => Number(numberOf(value)) > 0,
