@@ -130,7 +130,7 @@ describe("launch files", () => {
       writeFileSync(join(folder, "settings.json"), JSON.stringify(settings));
     };
     const sandbox = { enabled: true, network: { allowedDomains: ["a.example"] } };
-    const bad = { theme: ["dark"], cleanupPeriodDays: 0, attribution: { commit: 1 }, editorMode: "ed" };
+    const bad = { theme: ["dark"], cleanupPeriodDays: 0, attribution: { commit: 1 } };
     const ways = { ...bad, language: "german", outputStyle: 7, includeCoAuthoredBy: false, sandbox };
     write(own, { ...ways, env: { ANTHROPIC_API_KEY: "k" }, model: "opus", permissions: { defaultMode: "plan" } });
     vi.stubEnv("CLAUDE_CONFIG_DIR", own);
