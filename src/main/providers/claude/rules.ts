@@ -68,16 +68,17 @@ const WAYS: Record<string, Check> = {
 };
 
 /**
- * The ways that the person settled on their own login, each where none of the settings that hold anyway says otherwise. The
- * program adds lists up: a project's takes nothing from the person's, and what is denied anywhere is denied.
+ * The ways that the person settled on their own login, each where none of the settings that hold anyway says otherwise: the
+ * account's, then the others. The program adds lists up, so a project's leaves room for the person's, and what is denied
+ * anywhere is denied.
  */
 export function waysIn(own: Json, all: readonly Json[]): Json {
   const ways = Object.entries(own).flatMap(([key, value]): [string, unknown][] => {
     const within = (one: Json) => recordOf(one[key]);
     const part = PARTS.has(key) && waysIn(within(own), all.map(within));
     if (part) return Object.keys(part).length > 0 ? [[key, part]] : [];
-    const nearer = key.startsWith("den") ? [] : all.slice(0, Array.isArray(value) ? 1 : undefined);
-    return WAYS[key]?.(value) && nearer.every((one) => one[key] === undefined) ? [[key, value]] : [];
+    const asked = key.startsWith("den") ? [] : all.slice(0, Array.isArray(value) ? 1 : undefined);
+    return WAYS[key]?.(value) && asked.every((one) => one[key] === undefined) ? [[key, value]] : [];
   });
   return Object.fromEntries(ways);
 }
