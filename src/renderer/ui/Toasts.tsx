@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { focusedElement } from "./focus";
 import { OutlineIcon } from "./Icons";
 import { useModals } from "./Modal";
 import { Said } from "./Said";
@@ -59,6 +60,8 @@ export function Toasts() {
     // Outside an open dialog nothing can be clicked.
     const home = top ?? document.body;
     if (host.parentElement !== home) home.append(host);
+    // Never over what is being written.
+    host.classList.toggle("low", focusedElement()!.getBoundingClientRect().bottom < innerHeight / 2);
     host.hidePopover();
     if (toasts.length) host.showPopover();
   }, [toasts.length, top]);
