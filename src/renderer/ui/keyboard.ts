@@ -25,9 +25,8 @@ const OVER = `:is([role="menu"], [role="dialog"], dialog[open]):not(${BESIDE})`;
 export const covered = (view: Element | null = null) => {
   // The dialog with the keyboard is on top of the others.
   const top = document.activeElement?.closest("dialog");
-  return [...(top?.contains(view) ? top : document).querySelectorAll(OVER)].some(
-    (one) => !one.contains(view) && one.checkVisibility(),
-  );
+  const around = top?.contains(view) ? top : document;
+  return [...around.querySelectorAll(OVER)].some((one) => !one.contains(view) && one.checkVisibility());
 };
 
 /** Whoever types elsewhere, or chooses in a menu, goes on there. */
@@ -102,9 +101,7 @@ export function remember(from?: Element): () => void {
     if (from && !from.contains(focusedElement())) return;
     if (before instanceof HTMLElement && before.isConnected && before !== document.body) return before.focus(QUIETLY);
     isLeft = true;
-    queueMicrotask(() => {
-      isLeft = false;
-    });
+    queueMicrotask(() => (isLeft = false));
   };
 }
 
@@ -137,6 +134,12 @@ export function withKeyboard(element: HTMLElement | null, over?: Element | null)
 
 /** What is typed in: an agent's message box, a terminal, a file. */
 export interface Place {
+  /** Of what it shows. */
+  name: string;
+  /** Of several side by side the one that is worked with. */
+  picked: boolean;
+  /** It can be typed in already. */
+  isReady: boolean;
   view(): Element | null | undefined;
   /** What has the keyboard there. `comes`: the person came to it, not back from something that had it for a while. */
   field(comes: boolean): Target;
@@ -150,70 +153,55 @@ export interface Place {
   givesWay?(focused: Element): boolean;
 }
 
-interface Standing {
-  /** Of several side by side the one that is worked with. */
-  picked: boolean;
-  /** It can be typed in already. */
-  isReady: boolean;
-}
+const shownPlaces = new Set<RefObject<Place>>();
+export const places = (): Place[] => [...shownPlaces].map(({ current }) => current);
 
-interface Shown extends Standing {
-  name: string;
-  place: RefObject<Place>;
-}
-
-export const places = new Set<Shown>();
-
-export const viewOf = ({ place }: Shown) => place.current.view();
-
-/** Makes a view a place to type in while it is `shown`, by the name of what it shows. */
-export function usePlace(name: string, shown: boolean, standing: Standing, place: Place): void {
-  const { picked, isReady } = standing;
+/** Makes a view a place to type in while it is `shown`. */
+export function usePlace(shown: boolean, place: Place): void {
+  const { name, picked, isReady } = place;
   const latest = useRef(place);
-  const one = useRef<Shown>({ name, ...standing, place: latest });
   useLayoutEffect(() => {
     latest.current = place;
-    Object.assign(one.current, { name, ...standing });
   });
 
   useLayoutEffect(() => {
     if (!shown) return;
-    const { current } = one;
-    places.add(current);
+    shownPlaces.add(latest);
     return () => {
-      places.delete(current);
+      shownPlaces.delete(latest);
       // Who leaves before it was there no longer means it, unless it moves to another place.
-      queueMicrotask(() => [...places].some((one) => one.name === name) || takeKeys(name));
+      queueMicrotask(() => places().some((one) => one.name === name) || takeKeys(name));
     };
   }, [name, shown]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: it comes into sight, or can be typed in from now on
   useLayoutEffect(() => {
     if (!shown) return;
-    const view = latest.current.view()!;
+    const view = place.view()!;
     const focused = focusedElement();
     const goesOn = (typingIn(focused) && focused!.checkVisibility()) || isKeyboardBeside(view) || covered(view);
-    if (isHeldFor(name) ? isReady : picked && !goesOn) give(one.current, true);
+    if (isHeldFor(name) ? isReady : picked && !goesOn) give(place, true);
   }, [name, shown, isReady]);
 }
 
 /** Without a name the one that is worked with; of several views of an agent the one in use. */
-function find(name?: string): Shown | undefined {
-  const found = [...places].filter(
-    (one) => (name ? one.name === name : one.picked) && viewOf(one)?.checkVisibility() === true,
+function find(name?: string): RefObject<Place> | undefined {
+  const found = [...shownPlaces].filter(
+    ({ current: one }) => (name ? one.name === name : one.picked) && one.view()?.checkVisibility() === true,
   );
-  return found.find((one) => viewOf(one)!.contains(document.activeElement)) ?? found.at(-1);
+  return found.find(({ current }) => current.view()!.contains(document.activeElement)) ?? found.at(-1);
 }
 
-function give({ name, isReady, place }: Shown, comes: boolean): void {
+function give(place: Place, comes: boolean): void {
+  const { name, isReady } = place;
   if (!isReady) {
-    if (!isHeldFor(name)) holdKeys(name, place.current.view()?.closest("dialog") ?? undefined);
+    if (!isHeldFor(name)) holdKeys(name, place.view()?.closest("dialog") ?? undefined);
     return;
   }
   const typed = takeKeys(name);
-  if (typed?.text) place.current.write(typed.text);
+  if (typed?.text) place.write(typed.text);
   // Who has gone on to something else stays there.
-  if (typed?.here !== false) place.current.field(comes)?.focus(QUIETLY);
+  if (typed?.here !== false) place.field(comes)?.focus(QUIETLY);
 }
 
 /**
@@ -232,20 +220,20 @@ export function open(name?: string, comes = false): void {
 export function turnTo(name?: string, comes = false): void {
   const one = find(name);
   if (!one) return;
-  give(one, comes);
+  give(one.current, comes);
   const writes = followWriting();
   // What an agent asks may be drawn a picture later, and the press itself may still take the keyboard.
   requestAnimationFrame(() => {
-    const view = viewOf(one);
-    if (places.has(one) && one.isReady && !(typingIn(focusedElement()) && !view?.contains(document.activeElement)))
-      one.place.current.field(comes && !writes())?.focus(QUIETLY);
+    const { view, isReady, field } = one.current;
+    if (shownPlaces.has(one) && isReady && !(typingIn(focusedElement()) && !view()?.contains(document.activeElement)))
+      field(comes && !writes())?.focus(QUIETLY);
   });
 }
 
 /** It came by itself, or late. */
 export function offer(name: string): void {
   const one = find(name);
-  if (one && (isHeldFor(name) || leavesKeys(null))) give(one, false);
+  if (one && (isHeldFor(name) || leavesKeys(null))) give(one.current, false);
 }
 
 /** The same for a card, which may have an empty message box's. */
@@ -257,12 +245,12 @@ function isFree(card: Element): boolean {
   const focused = focusedElement();
   const root = card.getRootNode();
   const around = root instanceof ShadowRoot ? root.host : card;
-  const beside = [...places].find((one) => viewOf(one)?.contains(around));
+  const beside = places().find((one) => one.view()?.contains(around));
   if (!beside) return !typingIn(focused);
-  const view = viewOf(beside)!;
+  const view = beside.view()!;
   if (!focused || covered(view)) return false;
   if (!view.contains(document.activeElement)) return beside.picked && focused === document.body;
-  return beside.place.current.givesWay!(focused);
+  return beside.givesWay!(focused);
 }
 
 // 4. What is typed before its place is there waits in a field that nobody sees.
@@ -360,7 +348,7 @@ function writeInto(field: Element | null, text: string): void {
   if (!(field instanceof HTMLElement) || focusedElement() !== field) return;
   // A dialog that closes gives the keyboard back without the cursor's place, and an editor's only the editor knows.
   field.blur();
-  const around = [...places].find((one) => one.isReady && viewOf(one)?.contains(field))?.place.current;
+  const around = places().find((one) => one.isReady && one.view()?.contains(field));
   around?.field(false)?.focus(QUIETLY);
   const isPlace = around && focusedElement() === field;
   if (!isPlace) field.focus(QUIETLY);

@@ -1,6 +1,6 @@
 // Letters that nothing would take begin a message: a prompt or a button that was pressed has the keyboard, or nothing.
 import { findAll, focusedElement } from "./focus";
-import { covered, focusOn, places, viewOf } from "./keyboard";
+import { covered, focusOn, places } from "./keyboard";
 import { HELD } from "./press";
 import { typingIn, WRITES } from "./shortcuts";
 
@@ -28,11 +28,9 @@ function onKey(event: KeyboardEvent): void {
   // Where nothing in a dialog has it, its first field is meant. A large window begins on its list.
   if (focused.matches("dialog:not(.room)") && writes(event))
     focusOn(findAll(focused, "textarea, input:not([type])").find((one) => one.checkVisibility()));
-  const boxes = [...places].filter(
-    (one) => one.place.current.begin && viewOf(one)?.checkVisibility() && !covered(viewOf(one)),
-  );
-  const around = boxes.find((one) => target instanceof Node && viewOf(one)!.contains(target));
-  const box = (around ?? (isIdle(target) ? boxes.findLast(({ picked }) => picked) : undefined))?.place.current;
+  const boxes = places().filter((one) => one.begin && one.view()?.checkVisibility() && !covered(one.view()));
+  const around = boxes.find((one) => target instanceof Node && one.view()!.contains(target));
+  const box = around ?? (isIdle(target) ? boxes.findLast(({ picked }) => picked) : undefined);
   if (!box) return;
   const waits = box.digitsWait!(focused);
   const isPlain = !(event.ctrlKey || event.metaKey || event.altKey || event.repeat);

@@ -244,8 +244,10 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
   const isPage = active !== undefined && (hasNoText(active) || previewed.has(active));
   const doc = docOf(agentId, active);
   const isClosed = !isPage && doc !== undefined && isNoText(doc.saved);
-  const standing = { picked: false, isReady: widget !== undefined };
-  usePlace(keyOf(agentId, active ?? ""), doc !== undefined && !isPage && !isClosed, standing, {
+  usePlace(doc !== undefined && !isPage && !isClosed, {
+    name: keyOf(agentId, active ?? ""),
+    picked: false,
+    isReady: widget !== undefined,
     view: () => host.current,
     field: () => code.current,
     write: (text) => code.current!.trigger("keyboard", "type", { text }),

@@ -54,9 +54,8 @@ export function setTabs(agentId: string, tabs: TabState): void {
 const isDirty = ({ model, clean }: Doc) => model.getValueLength() !== clean.length || model.getValue() !== clean;
 
 /** Null once it was saved or given up: kept on, it would come back in a window that is opened later. */
-function editOf(doc?: Doc): UnsavedEdit | null {
-  return doc && isDirty(doc) ? { text: doc.model.getValue(), saved: doc.saved } : null;
-}
+const editOf = (doc?: Doc): UnsavedEdit | null =>
+  doc && isDirty(doc) ? { text: doc.model.getValue(), saved: doc.saved } : null;
 
 function markDirty(agentId: string, path: string): void {
   const { dirty } = sessionOf(agentId);
