@@ -99,7 +99,9 @@ export function remember(from?: Element): () => void {
   const before = focusedElement();
   return () => {
     if (from && !from.contains(focusedElement())) return;
-    if (before instanceof HTMLElement && before.isConnected && before !== document.body) return before.focus(QUIETLY);
+    // What was typed for this one may be taken by now; another may still be on its way.
+    const to = before?.isConnected ? before : [...allHeld].at(-1)?.field;
+    if (to instanceof HTMLElement && to !== document.body) return to.focus(QUIETLY);
     isLeft = true;
     queueMicrotask(() => (isLeft = false));
   };
