@@ -4,6 +4,7 @@ import { focusedElement } from "./focus";
 import { OutlineIcon } from "./Icons";
 import { useModals } from "./Modal";
 import { Said } from "./Said";
+import { typingIn } from "./shortcuts";
 import { dismissToast, SECONDS, type Toast, useToasts } from "./toasts";
 
 function Item({ toast }: { toast: Toast }) {
@@ -60,8 +61,10 @@ export function Toasts() {
     // Outside an open dialog nothing can be clicked.
     const home = top ?? document.body;
     if (host.parentElement !== home) home.append(host);
-    // Never over what is being written.
-    host.classList.toggle("low", focusedElement()!.getBoundingClientRect().bottom < innerHeight / 2);
+    // Most write further down: it stands at the bottom only while somebody writes at the top.
+    const field = focusedElement();
+    const y = typingIn(field) ? field!.getBoundingClientRect().top : 0;
+    host.classList.toggle("low", y > 0 && y < innerHeight / 2);
     host.hidePopover();
     if (toasts.length) host.showPopover();
   }, [toasts.length, top]);
