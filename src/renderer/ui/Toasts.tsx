@@ -64,7 +64,7 @@ export function Toasts() {
     // Most write further down: it stands at the bottom only while somebody writes at the top.
     const field = focusedElement();
     const y = typingIn(field) ? field!.getBoundingClientRect().top : 0;
-    host.classList.toggle("low", y > 0 && y < innerHeight / 2);
+    host.style.inset = y > 0 && y < innerHeight / 2 ? "auto 0 var(--s-4)" : "";
     host.hidePopover();
     if (toasts.length) host.showPopover();
   }, [toasts.length, top]);
