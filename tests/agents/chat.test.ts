@@ -159,6 +159,13 @@ describe("what the person says", () => {
     const last = await office.standins.run(3);
     await last.until(({ prompts }) => prompts.length === 1);
     expect(last.prompts).toEqual([notWoken]);
+    // Whom the person stopped isn't to go on by itself.
+    await last.hook("Stop", { session_crons: [loop] });
+    await office.ask("chat:interrupt", id);
+    await office.ask("agent:restart", id);
+    await office.standins.run(4);
+    await ready(id);
+    expect(office.agents.byId(id)!.owed ?? []).toEqual([]);
   });
 
   test("one whose turn failed keeps the agent from nothing: another model may be what helps", async () => {

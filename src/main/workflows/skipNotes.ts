@@ -43,8 +43,9 @@ export function skipHold({ workflows, skips, tell, call, show }: SkipNotesDeps) 
 
   return (runId: string, name: string, note = ""): void => {
     const { agent } = core.byId(runId)!;
-    if ((skips.get(agent)?.run ?? runId) !== runId) tellAll();
-    const before = skips.get(agent);
+    const last = skips.get(agent);
+    const before = last?.run === runId ? last : undefined;
+    if (last && !before) tellAll();
     const words = [before?.note, note].filter(Boolean).join(" · ");
     skips.set(agent, { run: runId, names: [...(before?.names ?? []), name], note: words });
     clearTimeout(timer);
