@@ -1,6 +1,7 @@
 // What the person does to projects. A refusal shows as a toast unless the caller shows it itself.
 import { isHidden } from "../../shared/crew";
 import type { Ask } from "../ui/AskContext";
+import { FOLDER_PATH } from "../ui/FolderChooser";
 import * as keyboard from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
@@ -18,7 +19,9 @@ export const openProject = (path: string) => run(() => activate(path));
 
 export function pickFolder(): Promise<void> {
   return run(async () => {
-    const path = await qm.pickFolder();
+    const typed = keyboard.holdKeys(FOLDER_PATH);
+    const path = await typed.until(qm.pickFolder());
+    typed.end();
     if (path) await activate(path);
   });
 }

@@ -2,7 +2,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { FolderAnswer, FolderView } from "../../shared/asks";
 import { Button, Field, Keys, MainButton, MenuItem, Wrong } from "./Controls";
 import { IconButton, OutlineIcon } from "./Icons";
-import { withKeyboard } from "./keyboard";
+import { withTyped } from "./keyboard";
 import { DialogHead, Modal } from "./Modal";
 import "./folder-chooser.css";
 
@@ -17,6 +17,10 @@ const ANEW = /^.+[\\/](~?\/|[a-z]:\\)$/i;
 
 const inside = (path: string) => (/[\\/]$/.test(path) ? path : `${path}${path.includes("\\") ? "\\" : "/"}`);
 const nameOf = (path: string) => parts(path)[1] || path;
+
+/** What is typed from the press on that asks for a folder. */
+export const FOLDER_PATH = "a folder's path";
+const pathField = withTyped(FOLDER_PATH);
 
 /** Lets the person choose a folder: by the list, by its path, or both in turn. */
 export function FolderChooser({ view, onAnswer }: { view: FolderView; onAnswer(answer: FolderAnswer): void }) {
@@ -122,7 +126,7 @@ export function FolderChooser({ view, onAnswer }: { view: FolderView; onAnswer(a
           onClick={() => view.above && look(view.above)}
         />
         <Field
-          ref={withKeyboard}
+          ref={pathField}
           className="mono"
           aria-label="Path"
           aria-invalid={!!view.trouble}
