@@ -7,10 +7,10 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
 /** A text that says something. */
 export const wordOf = (value: unknown): string | undefined => (typeof value === "string" && value ? value : undefined);
 
-/** The value of a JSON text; undefined for any other text. */
+/** The value of a JSON text, also behind the unseen mark with which some editors begin a file; undefined for any other text. */
 export function parseJson(text: string): unknown {
   try {
-    return JSON.parse(text);
+    return JSON.parse(text.trimStart());
   } catch {
     return undefined;
   }

@@ -108,7 +108,8 @@ describe("launch files", () => {
         Stop: [{ hooks: [guard] }],
       },
     };
-    writeFileSync(join(root, "settings.json"), JSON.stringify(own));
+    // Begun as some editors begin a file.
+    writeFileSync(join(root, "settings.json"), `\ufeff${JSON.stringify(own)}`);
     vi.stubEnv("CLAUDE_CONFIG_DIR", root);
     const given = async (more: Partial<PrepareInput>) => {
       const { permissions, hooks } = JSON.parse(readFileSync((await prepare(input(more))).settingsFile!, "utf8"));
