@@ -15,16 +15,19 @@ const MOST = 4;
 
 export function FolderStep({ projects, onPick, onOpen }: FolderStepProps) {
   const known = (projects?.items ?? []).filter((item) => item.exists).slice(0, MOST);
-  const open = (coming: Promise<void>) => void coming.then(holdKeys(FIRST_NAME).end);
+  const open = (choose: () => Promise<void>) => {
+    const typed = holdKeys(FIRST_NAME);
+    void choose().then(typed.end);
+  };
   return (
     <>
       <p className="about">Your agents work in it, each on a git branch of its own.</p>
       <div className="wraps">
-        <MainButton ref={withKeyboard} onClick={() => open(onPick())}>
+        <MainButton ref={withKeyboard} onClick={() => open(onPick)}>
           Open folder…
         </MainButton>
         {known.map((item) => (
-          <Button key={item.path} title={item.path} onClick={() => open(onOpen(item.path))}>
+          <Button key={item.path} title={item.path} onClick={() => open(() => onOpen(item.path))}>
             <OutlineIcon name="folder" size={14} />
             {item.name}
             <span className="note">

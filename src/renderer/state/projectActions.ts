@@ -9,16 +9,23 @@ import { useLayout } from "./layout";
 import { setWorkspaces, useProjects } from "./projects";
 
 async function activate(path: string): Promise<void> {
-  setWorkspaces(await qm.activateWorkspace(path));
+  const typed = keyboard.holdKeys();
+  setWorkspaces(await typed.until(qm.activateWorkspace(path)));
+  const { selected } = useTeam.getState();
   // What had the keyboard went with the list that the project was chosen from. A key still held would type in a terminal.
-  if (useLayout.getState().view !== "terminal") keyboard.open(undefined, true);
+  const isTerminal = useLayout.getState().view === "terminal";
+  if (selected && !isTerminal) typed.name(selected);
+  else typed.end();
+  if (!isTerminal) keyboard.open(undefined, true);
 }
 
 export const openProject = (path: string) => run(() => activate(path));
 
 export function pickFolder(): Promise<void> {
   return run(async () => {
-    const path = await qm.pickFolder();
+    const typed = keyboard.holdKeys();
+    const path = await typed.until(qm.pickFolder());
+    typed.end();
     if (path) await activate(path);
   });
 }

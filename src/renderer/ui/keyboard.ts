@@ -179,6 +179,16 @@ export const withTyped = (name: string) => (field: HTMLElement | null) => {
   return end;
 };
 
+/** The same for what the main process shows after a press: what was typed since stands in it, and what follows is held on. */
+export function withLatest(field: HTMLElement | null) {
+  const held = [...allHeld].at(-1)?.field;
+  const typed = held?.value;
+  if (held) held.value = "";
+  const end = withKeyboard(field);
+  if (typed) writeInto(field, typed);
+  return end;
+}
+
 interface Focusable {
   focus(options?: FocusOptions): void;
 }
@@ -302,8 +312,8 @@ function give({ name, isReady, place }: Shown, comes: boolean): void {
   }
   const typed = takeKeys(name);
   if (typed?.text) place.current.write(typed.text);
-  // Who has gone on to something else stays there.
-  if (typed?.here !== false) place.current.field(comes)?.focus({ preventScroll: true });
+  // Who has gone on to something else stays there, and who writes a message goes on with it.
+  if (typed?.here !== false) place.current.field(comes && !typed?.text)?.focus({ preventScroll: true });
 }
 
 /** Keys that write nothing by themselves: another one follows, or the person looks at another program. */
