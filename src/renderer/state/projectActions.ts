@@ -8,27 +8,22 @@ import { dropAgent, useTeam } from "./agents";
 import { useLayout } from "./layout";
 import { setWorkspaces, useProjects } from "./projects";
 
-async function activate(path: string): Promise<void> {
+/** What is typed from the press on is for what the project shows. */
+async function activate(choice: Promise<string | null>): Promise<void> {
   const typed = keyboard.holdKeys();
-  setWorkspaces(await typed.until(qm.activateWorkspace(path)));
-  const { selected } = useTeam.getState();
-  // What had the keyboard went with the list that the project was chosen from. A key still held would type in a terminal.
-  const isTerminal = useLayout.getState().view === "terminal";
-  if (selected && !isTerminal) typed.name(selected);
-  else typed.end();
-  if (!isTerminal) keyboard.open(undefined, true);
+  const path = await typed.until(choice);
+  if (path) {
+    setWorkspaces(await typed.until(qm.activateWorkspace(path)));
+    typed.name(useTeam.getState().selected ?? "");
+    // What had the keyboard went with the list that the project was chosen from. A key still held would type in a terminal.
+    if (useLayout.getState().view !== "terminal") keyboard.open(undefined, true);
+  }
+  typed.end();
 }
 
-export const openProject = (path: string) => run(() => activate(path));
+export const openProject = (path: string) => run(() => activate(Promise.resolve(path)));
 
-export function pickFolder(): Promise<void> {
-  return run(async () => {
-    const typed = keyboard.holdKeys();
-    const path = await typed.until(qm.pickFolder());
-    typed.end();
-    if (path) await activate(path);
-  });
-}
+export const pickFolder = () => run(() => activate(qm.pickFolder()));
 
 export function forgetProject(path: string, ask: Ask): Promise<void> {
   return run(async () => {

@@ -171,15 +171,7 @@ export function openDialog(dialog: HTMLDialogElement, asks: boolean): () => void
   };
 }
 
-/** The same for a field that may come late: what was typed for that name until then stands in it. */
-export const withTyped = (name: string) => (field: HTMLElement | null) => {
-  const typed = takeKeys(name);
-  const end = withKeyboard(field);
-  if (typed) writeInto(field, typed.text);
-  return end;
-};
-
-/** The same for what the main process shows after a press: what was typed since stands in it, and what follows is held on. */
+/** The same for a field that may come late: what was typed since the press stands in it, and what follows it is held on. */
 export function withLatest(field: HTMLElement | null) {
   const held = [...allHeld].at(-1)?.field;
   const typed = held?.value;
