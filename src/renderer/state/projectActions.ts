@@ -9,8 +9,7 @@ import { useLayout } from "./layout";
 import { setWorkspaces, useProjects } from "./projects";
 
 /** What is typed from the press on is for what the project shows. */
-async function activate(choice: Promise<string | null>): Promise<void> {
-  const typed = keyboard.holdKeys();
+async function activate(choice: Promise<string | null>, typed = keyboard.holdKeys()): Promise<void> {
   const path = await typed.until(choice);
   if (path) {
     setWorkspaces(await typed.until(qm.activateWorkspace(path)));
@@ -21,7 +20,7 @@ async function activate(choice: Promise<string | null>): Promise<void> {
   typed.end();
 }
 
-export const openProject = (path: string) => run(() => activate(Promise.resolve(path)));
+export const openProject = (path: string, typed?: keyboard.Hold) => run(() => activate(Promise.resolve(path), typed));
 
 export const pickFolder = () => run(() => activate(qm.pickFolder()));
 

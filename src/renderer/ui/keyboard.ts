@@ -171,11 +171,13 @@ export function openDialog(dialog: HTMLDialogElement, asks: boolean): () => void
   };
 }
 
-/** The same for a field that may come late: what was typed since the press stands in it, and what follows it is held on. */
+/** The same for a field that may come late: what was typed since the press stands in it. */
 export function withLatest(field: HTMLElement | null) {
-  const held = [...allHeld].at(-1)?.field;
-  const typed = held?.value;
-  if (held) held.value = "";
+  const held = [...allHeld].at(-1);
+  const typed = held?.field.value;
+  // Under a dialog it goes on once that closes.
+  if (held && document.activeElement === held.field) remove(held);
+  else if (held) held.field.value = "";
   const end = withKeyboard(field);
   if (typed) writeInto(field, typed);
   return end;
