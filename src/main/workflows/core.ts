@@ -112,6 +112,10 @@ export function createCore(file: string, deps: WorkflowsDeps) {
       deps.changed();
     },
     deps,
+    /** Switched off, workflows let open tasks come to their end, and what the person decides of those holds until then. */
+    holds: (run?: Run) => deps.enabled() || run?.status === "open",
+    /** The same of any task. */
+    mayHold: () => deps.enabled() || log.open().size > 0,
     /** One that no run has: a second run of the same id would take the place of the first. */
     newRunId(): string {
       let id = deps.newId();

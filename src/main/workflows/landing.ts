@@ -51,7 +51,7 @@ export function createLanding(
   { planRequired, finish }: Pick<Tasks, "planRequired" | "finish">,
   audits: Audits,
 ) {
-  const { deps, append, hasLet, mine, ownerOf, taskOf, states } = core;
+  const { deps, append, hasLet, holds, mine, ownerOf, taskOf, states } = core;
   const { letLand } = deps;
   const taskFor = (agentId: string, head: string, by?: LandingKind) =>
     by ? taskOf(agentId, by, head) : ownerOf(agentId, head);
@@ -80,14 +80,14 @@ export function createLanding(
     });
   }
 
-  /** Whether workflows are switched on or not. */
-  function checkOf(
+  /** Null when nothing could hold it. */
+  function mergeCheck(
     agentId: string,
     head: string,
     { auditable = true, by, task }: LandingOptions = {},
   ): MergeCheck | null {
     const run = task ?? taskFor(agentId, head, by);
-    if (!run) return null;
+    if (!run || !holds(run)) return null;
     const gated = mergeRequired(run);
     if (!gated && !run.workflow?.steps.some(isOwnGate)) return null;
 
@@ -129,12 +129,10 @@ export function createLanding(
       notes: notes.filter(isSentence),
     };
   }
-  /** Null when nothing could hold it. */
-  const mergeCheck = (...of: Parameters<typeof checkOf>) => (deps.enabled() ? checkOf(...of) : null);
 
   /** What the person hasn't let of the agent's earlier tasks, whose work lies below. */
   const below = (run: Run, by: LandingKind): string[] =>
-    unletBelow(run, mine(run.agent), core.ctx, by).flatMap((other) =>
+    unletBelow(run, mine(run.agent).filter(holds), core.ctx, by).flatMap((other) =>
       whyNot(other, core.ctx(other), by).map((reason) => `"${other.title}" goes along: ${reason}`),
     );
 
@@ -239,6 +237,7 @@ export function createLanding(
     const isLeftover = ({ agent, landed }: Run) => agent === agentId && landed !== undefined;
     return (
       !!task &&
+      holds(task) &&
       mergeRequired(task) &&
       (!run || run.id === task.id || isLeftover(run) || run.above?.includes(agentId) === true)
     );
@@ -275,7 +274,7 @@ export function createLanding(
       deps.changed();
     },
     /** Refuses what still holds it. */
-    assertLandable: (...of: Parameters<typeof checkOf>): void => refuseBlocked(mergeCheck(...of)),
+    assertLandable: (...of: Parameters<typeof mergeCheck>): void => refuseBlocked(mergeCheck(...of)),
 
     /**
      * Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. A push of
@@ -287,12 +286,10 @@ export function createLanding(
       { anyway, unchecked, auditable, by }: LandingOptions & { anyway?: boolean; unchecked?: boolean } = {},
     ): void {
       const run = ownerOf(agentId, head);
-      // Switched off, workflows hold nothing; the tasks that are still open end as they would, and tell what wasn't met.
-      const isOn = deps.enabled();
-      if (!run || (!isOn && run.status !== "open") || (by === "pr" && endsBy(run) !== by)) return;
-      const check = checkOf(agentId, head, { auditable });
-      const skipped = unchecked && isOn ? [SKIPPED_HOLD] : [];
-      if (!anyway && isOn) refuseBlocked(check);
+      if (!run || !holds(run) || (by === "pr" && endsBy(run) !== by)) return;
+      const check = mergeCheck(agentId, head, { auditable });
+      const skipped = unchecked ? [SKIPPED_HOLD] : [];
+      if (!anyway) refuseBlocked(check);
       takeAlong(run, head, by ?? endsBy(run));
       if (!check) {
         if (endsBy(run) !== "pr") return;
@@ -301,7 +298,7 @@ export function createLanding(
         return;
       }
       letLand.delete(agentId);
-      const held = unchecked || !isOn ? holdsOf(check) : check.blocking;
+      const held = unchecked ? holdsOf(check) : check.blocking;
       logMerge(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped], by);
       if (check.land === "pr") endAtPush(check.run.id);
       else endAtMerge(check.run.id);

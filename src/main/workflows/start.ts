@@ -63,14 +63,16 @@ export function startWorkflows(app: Needs) {
   const approvals = createApprovals(join(home, "workflow-approvals.json"));
   const held = createHeldMerges(inRecords(records, "held"));
   /** What the person decides of a task may let out what git held back. */
+  const reviewHeld = () => held.review(workflows) && push("landing");
   const changed = () => {
     push("workflows");
-    if (held.review(workflows)) push("landing");
+    reviewHeld();
   };
   const workflows = createWorkflows(join(home, "runs.jsonl"), engineDeps(app, store, approvals, changed));
 
   const taskWaits = createTaskWaits(workflows, held, agents.attention.refresh);
   app.dropWhenChanged(taskWaits.changed);
+  prefs.onChange(reviewHeld);
   prefs.onChange(taskWaits.changed);
 
   const { fromOffice: tell, fromPerson: say } = agents.mailbox;

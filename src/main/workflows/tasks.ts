@@ -1,12 +1,12 @@
 // How a task begins, takes more work, and ends.
 import { Refusal } from "../../shared/refusal";
-import { isLeft } from "../../shared/workflows/along";
+import { isLeft, whyNot } from "../../shared/workflows/along";
 import { namedSkills, type RunStep } from "../../shared/workflows/definition";
 import type { RunEvent, TroubleKind } from "../../shared/workflows/events";
 import { isOpenWork, isOver, openLane } from "../../shared/workflows/lanes";
 import { noWorkRecorded } from "../../shared/workflows/questions";
 import { hasLanded, latestRound, type Run } from "../../shared/workflows/run";
-import { reported, started, stepOn, stepsLeft, waitsToBegin } from "../../shared/workflows/steps";
+import { endsBy, reported, started, stepOn, stepsLeft, waitsToBegin } from "../../shared/workflows/steps";
 import type { StepNow } from "./brief";
 import { type Core, runOf, stepOf } from "./core";
 
@@ -141,6 +141,12 @@ export function createTasks(core: Core) {
       if (last && !openRun(agentId) && hasLanded(last)) return;
       const run = core.taskNow(agentId);
       refuseUnreported(run);
+      // Switched off, workflows hold only what is open.
+      const ctx = core.ctx(run);
+      const unsaid = deps.enabled() || ctx.letOut ? [] : whyNot(run, ctx, endsBy(run));
+      if (unsaid.length > 0) {
+        throw new Refusal(`${unsaid.join(" ")} Stop here and wait: the person's answer arrives as your next message.`);
+      }
       close(
         run,
         unreported(run).filter(({ optional }) => optional),

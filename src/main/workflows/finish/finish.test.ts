@@ -403,10 +403,10 @@ test("looking at a branch begins its review and checks only when asked to", asyn
 
 test.each([
   ["merge", flow([build, { id: "merge", kind: "merge" }]), []],
-  ["push", PUSH, ['"Pull request" has not been approved.']],
+  ["push", PUSH, ['"Pull request" has not been approved.', "Pushed without the hold: git push --no-verify."]],
 ])("a task that was open when workflows were switched off ends with its %s", async (by, workflow, held) => {
   let isOn = true;
-  const { engine, land, agent, work, noticePushes } = await setUp(workflow, () => isOn);
+  const { engine, land, agent, work, type, noticePushes } = await setUp(workflow, () => isOn);
   const run = engine.tasks.begin("fox", "Door");
   isOn = false;
   engine.reports.stepDone("fox", "build");
@@ -414,9 +414,12 @@ test.each([
   const head = work();
   engine.commits.commit("fox", head, "door");
   if (by === "merge") await land.merged(agent, head);
-  else gitIn(agent.cwd, "push", "-q", "origin", "HEAD");
+  else {
+    expect(await type("git push -q origin HEAD")).toContain("'Pull request' has not been approved.");
+    // The person may push from a terminal of their own.
+    gitIn(agent.cwd, "push", "-q", "origin", "HEAD");
+  }
   await noticePushes();
-  // Nothing held it, but nobody is told that it was checked when it wasn't.
   const how = held.length ? "anyway" : "checked";
   expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how, held } });
 });

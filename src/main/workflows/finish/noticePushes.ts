@@ -108,9 +108,7 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
     for (const agent of agents()) {
       if (only !== undefined && agent.id !== only) continue;
       const runs = core.mine(agent.id);
-      // Switched off, workflows still let open tasks come to their end.
-      if (!core.deps.enabled() && !runs.some(({ status }) => status === "open")) continue;
-      const lands = landing.atLanding(agent.id) || runs.some((run) => endsBy(run) === "pr");
+      const lands = runs.some(core.holds) && (landing.atLanding(agent.id) || runs.some((run) => endsBy(run) === "pr"));
       const failed = (error: unknown) => console.error("looking for pushes:", error);
       if (lands) await lookOut(agent, remotes).catch(failed);
       if (lands && isOnBranch(agent)) await look(agent, remotes).catch(failed);
