@@ -15,6 +15,8 @@ export function createRunLog(file: string) {
   let events: readonly RunEvent[] = [];
   let fold = createFold();
   let isRead = false;
+  /** What is being decided. */
+  let decided: RunEvent[] | undefined;
 
   /** Who goes through a branch's commits asks thousands of times in one go: the file is looked at once for all of that. */
   function readOn(): void {
@@ -49,9 +51,27 @@ export function createRunLog(file: string) {
     /** Settles when a long log has been read; until then whoever asks has to wait for it. */
     ready: readAll(),
     /** What is given together is written at one stroke: an app that is killed leaves all of it or nothing. */
-    append: (...added: RunEvent[]) => {
+    append(...added: RunEvent[]): void {
       isRead = false;
-      log.append(...added);
+      if (decided) {
+        for (const event of added) now().add(event);
+        decided.push(...added);
+      } else log.append(...added);
+    },
+    /** The same for all that is appended while it decides, which counts at once. */
+    together(decide: () => void): void {
+      decided = [];
+      try {
+        decide();
+        log.append(...decided);
+      } catch (error) {
+        // What didn't get into the file never was.
+        if (decided.length > 0) events = [];
+        throw error;
+      } finally {
+        decided = undefined;
+        isRead = false;
+      }
     },
     /** All runs, oldest first. */
     runs: () => now().all(),

@@ -17,6 +17,7 @@ import { auditRequests } from "./auditRequests";
 import { planInstruction as instructionFor } from "./brief";
 import { checkRequests } from "./checkRequests";
 import type { WorkflowsDeps } from "./core";
+import { createDecisionNotes } from "./decisionNotes";
 import { createWorkflows } from "./engine";
 import { createFollowUp } from "./followUp";
 import { createForAgents } from "./forAgents";
@@ -133,16 +134,16 @@ export function startWorkflows(app: Needs) {
   });
 
   const toAgent = { tell, wake: agents.wake };
+  const notes = createDecisionNotes({ workflows, push, hint: gates.hint, ...toAgent });
   dispatch.handle(
     runRequests({
-      ...{ workflows, answers, push, attachCommits, ...toAgent },
+      ...{ workflows, answers, notes, tell, attachCommits },
       summary: createSummary({ core: workflows.core, spending: usage.spending }),
       hint: gates.hint,
-      skips: inRecords(records, "skipped"),
     }),
   );
   dispatch.handle(landingRequests({ workflows, answers, held, push, nudge: goAhead.nudge, ...toAgent }));
-  dispatch.handle(checkRequests({ workflows, approvals, list: store.list, tell, changed, ...followUp }));
+  dispatch.handle(checkRequests({ workflows, approvals, list: store.list, notes, changed, ...followUp }));
   dispatch.handle(auditRequests({ workflows, answers, byId, ...followUp }));
 
   const skills = (workflow: Pick<WorkflowDef, "steps">, project?: string) =>

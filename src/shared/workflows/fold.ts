@@ -255,6 +255,12 @@ function change(run: Run, event: RunEvent): void {
     case "skipans":
       delete run.skipAsk;
       return;
+    case "owed":
+      run.owed = [...(run.owed ?? []), event];
+      return;
+    case "told":
+      delete run.owed;
+      return;
     case "item":
       run.items.push({ title: event.title, t });
       return;
