@@ -78,8 +78,8 @@ export function parseAsk(screen: Screen): AskMenu | null {
   if (rows.length === 0) return null;
 
   const review = /^\s*Review your answers/.test(page[0]!) || /^submit answers$/i.test(rows[0]!.label);
-  const end = page.findIndex((line) => bare(line) === "" || ROW.test(line) || SCROLLED.test(line));
-  const prompt = review ? "Review your answers" : page.slice(0, end).map(bare).join(" ");
+  const end = page.findIndex((line) => isBlank(line) || ROW.test(line) || SCROLLED.test(line));
+  const prompt = review ? "Review your answers" : page.slice(0, end).map(bare).filter(Boolean).join(" ");
   const multi = rows.some((row) => row.checked !== undefined);
   const last = page.findLast((line) => !isBlank(line))!;
   const isNewer = cut || /^\s*Ask/.test(lines[bar]!);

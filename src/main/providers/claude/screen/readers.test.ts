@@ -239,6 +239,11 @@ const expected: Record<string, object> = {
     offered: any,
     ask: question("Which colour?", 1, ["Red", "Blue", "Type something else"]),
   },
+  "question of two paragraphs": {
+    menu: true,
+    offered: any,
+    ask: question("The cart is broken. Which way do you want?", 1, ["Red", "Blue", "Type something else"]),
+  },
   "full-screen renderer": ready("auto"),
   "working, less motion": ready("acceptEdits", { working: true }),
   "permission with a report key": { menu: true, offered: expect.arrayContaining(["Bash command", "Yes", "No"]) },
