@@ -7,7 +7,7 @@ import type { LetLand } from "../../shared/workflows/landing";
 import { lanesOf, openLane } from "../../shared/workflows/lanes";
 import { perRun } from "../../shared/workflows/perRun";
 import type { CareDial } from "../../shared/workflows/prefs";
-import { latestRound, type Round, type Run } from "../../shared/workflows/run";
+import { commitsOf, latestRound, type Round, type Run } from "../../shared/workflows/run";
 import {
   endsBy,
   type NextStep,
@@ -65,13 +65,12 @@ const statesOf = perRun((run, ctx) => stepStates(run, ctx));
 /** What every part of the engine stands on. */
 export function createCore(file: string, deps: WorkflowsDeps) {
   const log = createRunLog(file);
-  const commitsOf = (run: Run | undefined) => run?.rounds.flatMap(({ commits }) => commits) ?? [];
   /**
    * Whether the person's word is good for that commit, too. Their own commits go along with what they let, unless the agent
    * has committed since: before theirs, maybe.
    */
   const hasLet = ({ heads }: LetLand, commit: string): boolean => {
-    const commits = commitsOf(log.byId(log.runWith(commit) ?? ""));
+    const commits = commitsOf(log.runWith(commit));
     const isOwn = commits.some(({ sha, byPerson }) => sha === commit && byPerson);
     const last = isOwn && commits.findLast(({ sha, byPerson }) => !byPerson || heads.includes(sha))?.sha;
     return heads.includes(last || commit);
@@ -127,7 +126,7 @@ export function createCore(file: string, deps: WorkflowsDeps) {
     /** The ids of the runs whose push the person lets go although something holds it. */
     letOut(): string[] {
       const heads = [...deps.letLand.values()].flatMap((word) => word.heads);
-      const runs = new Set(heads.map((head) => log.byId(log.runWith(head) ?? "")));
+      const runs = new Set(heads.map(log.runWith));
       return [...runs].flatMap((run) => (run && isLet(run) ? run.id : []));
     },
     states,

@@ -4,7 +4,7 @@ import { unletBelow } from "../../shared/workflows/along";
 import { isLanding, isSkippable } from "../../shared/workflows/definition";
 import type { StepLogEntry } from "../../shared/workflows/events";
 import { refusedAsk } from "../../shared/workflows/questions";
-import { latestRound, type Run } from "../../shared/workflows/run";
+import { commitsOf, latestRound, type Run } from "../../shared/workflows/run";
 import { approvedFor, asksForWord, LATER, stepOn } from "../../shared/workflows/steps";
 import { type Core, runOf, stepOf } from "./core";
 import type { StepReports } from "./reports";
@@ -48,8 +48,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: Pick<StepRepo
 
   /** What each agent's branch ever had. It is looked at before each word of the person's. */
   const seen = new Map<string, Set<string>>();
-  const isPersons = (sha: string) =>
-    core.byId(core.runWith(sha) ?? "")?.rounds.some(({ commits }) => commits.some((c) => c.sha === sha && c.byPerson));
+  const isPersons = (sha: string) => commitsOf(core.runWith(sha)).some((c) => c.sha === sha && c.byPerson);
 
   const namesOf = ({ workflow }: Run, ids: readonly string[]) => ids.map((id) => stepOf(workflow, id)?.name ?? id);
 

@@ -5,7 +5,7 @@ import { isLanding, type LandingKind, landingKind } from "../../shared/workflows
 import { holdsOf, type MergeCheck, planOf } from "../../shared/workflows/landing";
 import { openLane } from "../../shared/workflows/lanes";
 import { auditSetAside } from "../../shared/workflows/questions";
-import { latestRound, type Run } from "../../shared/workflows/run";
+import { commitsOf, latestRound, type Run } from "../../shared/workflows/run";
 import {
   checkRuns,
   endsBy,
@@ -216,7 +216,7 @@ export function createLanding(
 
   /** What the task says to it, whose newest commit that is: the agent takes its work along. */
   function holdOf(agentId: string, commit: string, by?: LandingKind): string[] {
-    const run = core.byId(core.runWith(commit) ?? "");
+    const run = core.runWith(commit);
     const held = run && landing.landingHold(run.agent, commit, { by, task: run });
     const said = run && by ? whyNot(run, core.ctx(run), by) : [];
     const reasons = held && said.length > 0 ? said : (held ?? []);
@@ -225,7 +225,7 @@ export function createLanding(
   }
 
   function besideHeld(commit: string): string {
-    const commits = commitsOf(core.byId(core.runWith(commit) ?? ""));
+    const commits = commitsOf(core.runWith(commit));
     const subject = commits.find(({ sha }) => sha === commit)?.subject;
     return `It takes along commits that the agent's branch doesn't have${subject ? `, the last of them "${subject}"` : ""}.`;
   }
@@ -233,7 +233,7 @@ export function createLanding(
   /** It is of the very task that answers for the head, or of none: nobody has let it, whatever they said of the branch. */
   function isBeside(agentId: string, head: string, commit: string, { by, also }: LandingOptions): boolean {
     const task = by && !also?.includes(head) ? taskOf(agentId, by, head) : undefined;
-    const run = core.byId(core.runWith(commit) ?? "");
+    const run = core.runWith(commit);
     const isLeftover = ({ agent, landed }: Run) => agent === agentId && landed !== undefined;
     return (
       !!task &&
@@ -253,7 +253,7 @@ export function createLanding(
       const isAllowed = (commit: string) => {
         if (!word || !hasLet(word, commit) || (word.by && by && word.by !== by)) return false;
         const isOther = commit !== head || also.includes(head);
-        const run = isOther ? core.byId(core.runWith(commit) ?? "") : taskFor(agentId, head, by);
+        const run = isOther ? core.runWith(commit) : taskFor(agentId, head, by);
         // Their last word holds.
         return !run || !saidNo(run, by ?? endsBy(run), word.at);
       };
@@ -261,7 +261,7 @@ export function createLanding(
       const others = also.filter((commit) => !isAllowed(commit));
       // What the task says of its branch it doesn't say again of what lies beside that.
       const task = own.length > 0 && by ? taskOf(agentId, by, head)?.id : undefined;
-      const along = others.filter((commit) => !task || core.runWith(commit) !== task);
+      const along = others.filter((commit) => !task || core.runWith(commit)?.id !== task);
       const held = new Set([...own, ...along.flatMap((commit) => holdOf(agentId, commit, by))]);
       const beside = held.size === 0 && others.find((commit) => isBeside(agentId, head, commit, options));
       if (beside) held.add(besideHeld(beside));
@@ -351,7 +351,6 @@ function mergeRequired(run: Run): boolean {
 /** That head has landed, and nothing is left to do with it. */
 const isThere = (run: Run, head: string) => run.landed?.head === head && !isToMerge(run);
 
-const commitsOf = (run: Run | undefined) => run?.rounds.flatMap(({ commits }) => commits) ?? [];
 const ownCommits = (run: Run) => commitsOf(run).filter(({ subject }) => !SNAPSHOT.test(subject)).length;
 
 const isSentence = (text: string | false): text is string => text !== false;

@@ -64,7 +64,7 @@ test("what is decided together counts at once, and is written whole or not at al
     log.together(() => {
       log.append(commit("a", "a1"));
       log.append({ k: "done", t: 10, run: "a" });
-      expect([log.byId("a")?.status, log.runWith("a1"), readFileSync(file, "utf8")]).toEqual(["done", "a", before]);
+      expect([log.runWith("a1")?.status, readFileSync(file, "utf8")]).toEqual(["done", before]);
       and();
     });
   const fail = () => {
@@ -145,7 +145,7 @@ test("a branch head belongs to the task that committed it, unless a later one ha
   const { log } = newLog(begin("a"), commit("a", "early"), begin("b"), commit("a", "late"), commit("b", "own"));
   const owner = (head?: string) => log.ownerOf("ann", head)?.id;
   expect([owner("early"), owner("late"), owner("own"), owner("unknown"), owner()]).toEqual(["a", "b", "b", "b", "b"]);
-  expect([log.runWith("late"), log.runWith("unknown"), log.ownerOf("bob")]).toEqual(["a", undefined, undefined]);
+  expect([log.runWith("late")?.id, log.runWith("unknown"), log.ownerOf("bob")]).toEqual(["a", undefined, undefined]);
 });
 
 test("the file has one line for each event, and nothing else", () => {

@@ -73,26 +73,17 @@ export function createRunLog(file: string) {
         isRead = false;
       }
     },
-    /** All runs, oldest first. */
+    // What each of these tells, `fold.ts` says.
     runs: () => now().all(),
     byId: (runId: string) => now().byId(runId),
     mine,
     /** The newest of its runs that is open. */
     openRun: (agentId: string) => mine(agentId).find(({ status }) => status === "open"),
-    /** The ids of all open runs. */
     open: () => now().open,
-    /** How many events the log has. */
     version: () => now().version(),
-    /** The runs that later events are about, or those until a version, dropped ones too; undefined for one that never was. */
     changedSince: (version: number, until?: number) => now().changedSince(version, until),
-    /** The id of the run that the commit is attached to, whosever it is. */
-    runWith: (sha: string) => now().runWith(sha),
-    /** The runs whose work is in that commit, which may be a copy. */
-    workIn: (commit: Commit) => {
-      const fold = now();
-      return fold.workIn(commit).flatMap((id) => fold.byId(id) ?? []);
-    },
-    /** The run that the commits of a branch head belong to; the agent's newest without a head. */
+    runWith: (sha?: string) => now().runWith(sha),
+    workIn: (commit: Commit) => now().workIn(commit),
     ownerOf: (agentId: string, head?: string) => now().ownerOf(agentId, head),
   };
 }

@@ -7,7 +7,7 @@ import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workf
 import type { WorkflowEntry } from "../../shared/workflows/entries";
 import { missingWorkflow } from "../../shared/workflows/notices";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
-import type { Round } from "../../shared/workflows/run";
+import { commitsOf } from "../../shared/workflows/run";
 import { troubleOf } from "../../shared/workflows/trouble";
 import { isFolder } from "../base/files";
 import type { With } from "../made";
@@ -112,7 +112,7 @@ export function startWorkflows(app: Needs) {
     ready: () => workflows.core.ready,
     inRun: (id) => workflows.core.openRun(id) !== undefined,
     calledOff: (run) => (workflows.core.byId(run)?.status ?? "stopped") === "stopped",
-    commitsOf: (id) => workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap(shasOf)),
+    commitsOf: (id) => workflows.core.mine(id).flatMap((run) => commitsOf(run).map(({ sha }) => sha)),
     taskWaits: taskWaits.of,
     blockEdit: workflows.gates.editBlock,
     mayWriteUnasked: workflows.gates.isOwnPlan,
@@ -194,8 +194,6 @@ export function startWorkflows(app: Needs) {
     goAhead,
   };
 }
-
-const shasOf = ({ commits }: Round) => commits.map(({ sha }) => sha);
 
 /** What the engine asks of the app. */
 function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals, tellWindows: () => void): WorkflowsDeps {

@@ -114,5 +114,8 @@ export interface RunSpend {
 
 export const latestRound = (run: Run): Round => run.rounds.at(-1)!;
 
+/** Oldest first. */
+export const commitsOf = (run: Run | undefined): RunCommit[] => run?.rounds.flatMap(({ commits }) => commits) ?? [];
+
 /** Whether the work of its latest round was pushed or merged; an earlier round's landing says nothing of it. */
 export const hasLanded = (run: Run): boolean => !!run.landed && run.landed.t >= latestRound(run).startedAt;

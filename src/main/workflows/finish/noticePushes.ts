@@ -3,7 +3,7 @@
 import type { AgentRecord } from "../../../shared/agents";
 import { isUnsent } from "../../../shared/workflows/along";
 import { type HeldMerge, heldBy } from "../../../shared/workflows/landing";
-import { latestRound } from "../../../shared/workflows/run";
+import { commitsOf, latestRound } from "../../../shared/workflows/run";
 import { endsBy } from "../../../shared/workflows/steps";
 import { type Shared, shared } from "../../base/once";
 import { assertBranch } from "../../git/branches";
@@ -69,7 +69,7 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
     const isAsked = entry && !entry.declined && !entry.merges && !entry.also?.includes(entry.head);
     const asked = isAsked ? core.ownerOf(id, entry.head)?.id : undefined;
     for (const { id: runId } of core.mine(id)) {
-      const commits = () => core.byId(runId)!.rounds.flatMap((round) => round.commits);
+      const commits = () => commitsOf(core.byId(runId));
       const [run, head] = [core.byId(runId)!, commits().at(-1)?.sha];
       if (!head || !isUnsent(run) || endsBy(run) !== "pr" || core.ownerOf(id, head)?.id !== runId) continue;
       if (asked !== runId && !landing.atLanding(id, head)) continue;
@@ -90,7 +90,7 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
     if (!merges && !also.includes(head)) return;
     /** The work of each goes into its own agent's base. */
     const baseOf = async (commit: string) => {
-      const maker = core.byId(core.runWith(commit) ?? "")?.agent;
+      const maker = core.runWith(commit)?.agent;
       const owner = agents().find((agent) => agent.id === maker);
       return assertBranch(cwd, await standingBase(repoPath, owner ? owner.base : base));
     };
