@@ -2,7 +2,7 @@ import { TOOL } from "../../shared/mcp/office";
 import { Refusal } from "../../shared/refusal";
 import { isLeft } from "../../shared/workflows/along";
 import type { LandingKind, RunStep, RunWorkflow } from "../../shared/workflows/definition";
-import type { CheckRecord, RunEvent, RunOwner } from "../../shared/workflows/events";
+import type { CheckRecord, RunEvent, RunOwner, StepLogEntry } from "../../shared/workflows/events";
 import type { LetLand } from "../../shared/workflows/landing";
 import { lanesOf, openLane } from "../../shared/workflows/lanes";
 import { perRun } from "../../shared/workflows/perRun";
@@ -65,6 +65,10 @@ const statesOf = perRun((run, ctx) => stepStates(run, ctx));
 /** What every part of the engine stands on. */
 export function createCore(file: string, deps: WorkflowsDeps) {
   const log = createRunLog(file);
+  function append(...events: RunEvent[]): void {
+    log.append(...events);
+    deps.changed();
+  }
   /**
    * Whether the person's word is good for that commit, too. Their own commits go along with what they let, unless the agent
    * has committed since: before theirs, maybe.
@@ -106,9 +110,16 @@ export function createCore(file: string, deps: WorkflowsDeps) {
     ...log,
     ready: begin(),
     nextAdded,
-    append(...events: RunEvent[]): void {
-      log.append(...events);
-      deps.changed();
+    append,
+    /** Whatever is said now comes after the commits that are known, also when the clock was set back since. */
+    logStep(run: Run, step: string, state: StepLogEntry["state"], more: Partial<StepLogEntry> = {}): void {
+      const { n: round, commits } = latestRound(run);
+      const t = Math.max(deps.now(), ...commits.map((commit) => commit.t + 1));
+      append({ k: "step", t, run: run.id, round, step, state, ...more });
+    },
+    /** The agent may have called a task done whose last steps wait for the person, or come back to it. */
+    reopenDone({ id, status }: Run): void {
+      if (status === "done") append({ k: "reopen", t: deps.now(), run: id });
     },
     deps,
     /** Switched off, workflows let open tasks come to their end, and what the person decides of those holds until then. */

@@ -10,6 +10,7 @@ import {
   checkRuns,
   endsBy,
   entriesFor,
+  isThrough,
   isToMerge,
   needsApproval,
   reported,
@@ -160,8 +161,7 @@ export function createLanding(
   }
 
   const landingState = (run: Run) => states(run).find(({ kind }) => isLanding(kind))?.state;
-  const nextLanding = (run: Run) =>
-    states(run).find(({ kind, state }) => isLanding(kind) && state !== "passed" && state !== "skipped");
+  const nextLanding = (run: Run) => states(run).find((step) => isLanding(step.kind) && !isThrough(step));
   /** The agent is at work that was added to the task. */
   const isAdding = (run: Run) => openLane(run, core.ctx(run)) !== undefined;
   /** Made since for added work: the person let out what was there by then. */
