@@ -150,7 +150,7 @@ const options = (count: number, description = "") =>
   Array.from({ length: count }, (_, i) => ({ label: `Way ${i + 1}`, description }));
 const long = "Matches the invoices; carts that were made before change by at most a cent on each of their lines";
 const its = { agentId: "agent-0", sessionId: "session-0" };
-const asks = (...questions: object[]) => [["question-menu", "agent-0", questions]];
+const asks = (...questions: object[]) => [["question-menu", "agent-0", true, questions]];
 const command = (detail: string) => [["permission", { id: "card", ...its, tool: "Bash", detail }]];
 const plan = (steps: number) => [
   ["agent-event", { type: "plan", ...its, plan: Array(steps).fill("- Round once").join("\n"), steps: [] }],
@@ -175,7 +175,7 @@ const PROMPTS = {
   "a long plan": plan(40),
 };
 const OVER = [
-  ["question-menu", "agent-0", null],
+  ["question-menu", "agent-0", false],
   ["plan-menu", "agent-0", false],
   ["permission-settled", "card"],
 ];

@@ -200,7 +200,7 @@ test("under a look a prompt is answered as without one", async () => {
     options: labels.map((label) => ({ label, description: "" })),
   });
   const questions = [ask("Where?", "Here", "There"), ask("And then?", ..."abcde")];
-  await push(page, "question-menu", "agent-0", questions);
+  await push(page, "question-menu", "agent-0", true, questions);
   await page.locator(".questions :focus").waitFor();
   await read(page);
   await page.keyboard.press("3");
@@ -231,7 +231,9 @@ test("a look waits for whoever is typing an answer, and its styles stay the last
   const page = await stage.open("looks/request");
   const options = ["Here", "There"].map((label) => ({ label, description: "" }));
   await push(page, "permission-settled", "card-0");
-  await push(page, "question-menu", "agent-0", [{ question: "Where?", header: "Place", multiSelect: false, options }]);
+  await push(page, "question-menu", "agent-0", true, [
+    { question: "Where?", header: "Place", multiSelect: false, options },
+  ]);
   await own(page).click();
   await page.keyboard.type("over");
   await show(page, ".msg { color: red; }");

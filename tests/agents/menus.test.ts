@@ -97,8 +97,8 @@ describe("prompts", () => {
     program.screen(question);
     await office.until(async () => (await office.screen(id)).includes("Which colour?"));
     program.box();
-    await office.until(() => office.of("question-menu").at(-1)?.[1] === null);
-    expect(office.of("question-menu").map(([, questions]) => questions)).toEqual([[], null]);
+    await office.until(() => office.of("question-menu").at(-1)?.[1] === false);
+    expect(office.of("question-menu").map(([, open]) => open)).toEqual([true, false]);
   });
 
   test("windows hear of what its screen shows, also those that opened since the program told of it", async () => {
@@ -116,7 +116,7 @@ describe("prompts", () => {
     for (const [at, question] of ["Which walls?", "Which roof?"].entries()) {
       program.screen(open(`  Ask · Colour\n\n  ${question}`, "↑/↓ to navigate · enter to select · esc to cancel"));
       await office.until(() => office.of("question-menu").length === at + 1);
-      expect(office.of("question-menu").at(-1)![1]).toMatchObject([{ question }]);
+      expect(office.of("question-menu").at(-1)![2]).toMatchObject([{ question }]);
     }
     program.screen(open(" Claude has written up a plan and is ready to execute. Would you like to proceed?", ""));
     await office.until(() => office.of("plan-menu").length === 1);

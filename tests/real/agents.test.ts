@@ -105,7 +105,7 @@ test("two questions are answered, one with several choices and words, whatever o
     { question: "Which parts?", header: "Parts", multiSelect: true, options: ["Doors", "Walls", "Roof"].map(option) },
   ];
   await send(`call AskUserQuestion ${JSON.stringify({ questions })}`);
-  expect((await hears("onQuestionMenu", 1))[0]).toEqual([id, true]);
+  expect((await hears("onQuestionMenu", 1))[0]).toMatchObject([id, true, questions]);
   await app.ask((qm, id) => qm.answerQuestions(id, [{ picks: [1] }, { picks: [0, 2], other: "Cellar" }]), id);
   await atRest();
   expect(model.requests.at(-1)!.results).toMatch(/Blue[\s\S]*Doors[\s\S]*Roof[\s\S]*Cellar/);

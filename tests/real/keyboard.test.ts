@@ -127,10 +127,10 @@ test("a day by keyboard alone", async () => {
   await day("small");
 
   await page.setViewportSize({ width: 1200, height: 750 });
-  // The bar across the top, then the grid's own: each is one stop.
+  // The bar across the top, then the grid, and back from there to its own bar: each bar is one stop.
   for (let i = 0; i < 5 && !(await page.locator("header[role=toolbar] :focus").count()); i++) await press("Tab");
   for (let i = 0; i < 9 && !(await page.locator("[aria-label=Grid]:focus").count()); i++) await press("ArrowRight");
-  await press("Enter", "Tab", "ArrowRight", "Enter", "ArrowRight", "Enter");
+  await press("Enter", "Shift+Tab", "ArrowRight", "Enter", "ArrowRight", "Enter");
   await page.locator(".pane:visible").nth(1).waitFor();
   await press("Control+Tab");
   await day("grid");

@@ -143,9 +143,9 @@ test("a question is stopped also where the key that stops a turn means nothing t
   const options = ["Red", "Blue"].map((label) => ({ label, description: label }));
   const questions = [{ question: "Which colour?", header: "Colour", multiSelect: false, options }];
   await send(`call AskUserQuestion ${JSON.stringify({ questions })}`);
-  await office.until(() => office.of("question-menu").at(-1)?.[1]?.length);
+  await office.until(() => office.of("question-menu").at(-1)?.[2]?.length);
   await office.ask("chat:interrupt", id);
-  await office.until(() => office.of("question-menu").at(-1)?.[1] === null);
+  await office.until(() => office.of("question-menu").at(-1)?.[1] === false);
 });
 
 test("a long shell command runs, and what is said behind one that stands in the terminal is said", async () => {
@@ -179,7 +179,7 @@ test("where hooks are switched off for the person's own, the conversation tells 
   const options = ["Red", "Blue"].map((label) => ({ label, description: label }));
   const questions = [{ question: "Which colour?", header: "Colour", multiSelect: false, options }];
   await send(`call AskUserQuestion ${JSON.stringify({ questions })}`);
-  await office.until(() => office.of("question-menu").at(-1)?.[1]?.length);
+  await office.until(() => office.of("question-menu").at(-1)?.[2]?.length);
   await office.ask("answer-question", id, [{ picks: [1] }]);
   await office.until(() => activity() === "idle");
   expect(model.requests.at(-1)!.results).toContain("Blue");
@@ -209,7 +209,7 @@ test("a question is answered in the window, too, where its program was told to c
   const options = ["Red", "Blue"].map((label) => ({ label, description: label }));
   const questions = [{ question: "Which colour?", header: "Colour", multiSelect: false, options }];
   await send(`call AskUserQuestion ${JSON.stringify({ questions })}`);
-  await office.until(() => office.of("question-menu").at(-1)?.[1]?.length);
+  await office.until(() => office.of("question-menu").at(-1)?.[2]?.length);
   expect(office.agents.byId(id)?.hooksOff).toBe(true);
   await office.ask("answer-question", id, [{ picks: [1] }]);
   await office.until(() => activity() === "idle");
@@ -285,8 +285,8 @@ test("a question that the program gives up by itself leaves no card behind", asy
   const options = ["Red", "Blue"].map((label) => ({ label, description: label }));
   const questions = [{ question: "Which colour?", header: "Colour", multiSelect: false, options }];
   await send(`call AskUserQuestion ${JSON.stringify({ questions })}`);
-  await office.until(() => office.of("question-menu").at(-1)?.[1]?.length);
-  await office.until(() => office.of("question-menu").at(-1)?.[1] === null);
+  await office.until(() => office.of("question-menu").at(-1)?.[2]?.length);
+  await office.until(() => office.of("question-menu").at(-1)?.[1] === false);
   await atRest();
   await say("say next");
 });

@@ -38,7 +38,7 @@ function createWaits() {
       for (const key of waits.keys()) if (key.endsWith(` ${id}`)) waits.delete(key);
     },
     "trust-prompt": (id, folder) => set(id, "trust", !!folder),
-    "question-menu": (id, questions) => set(id, "question", questions !== null),
+    "question-menu": (id, open) => set(id, "question", open),
     "plan-menu": (id, open) => set(id, "plan", open),
     "terminal-menu": (id, menu) => set(id, "menu", menu !== null),
   };

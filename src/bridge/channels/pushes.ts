@@ -42,7 +42,10 @@ export const pushes = {
   permission: push("onPermission", type<(card: PermissionCard) => void>),
   "permission-settled": push("onPermissionSettled", type<(id: string) => void>),
   "trust-prompt": push("onTrustPrompt", type<(id: string, folder: string | null) => void>),
-  "question-menu": push("onQuestionMenu", type<(id: string, questions: readonly AskQuestion[] | null) => void>),
+  "question-menu": push(
+    "onQuestionMenu",
+    type<(id: string, open: boolean, questions?: readonly AskQuestion[]) => void>,
+  ),
   "plan-menu": push("onPlanMenu", type<(id: string, open: boolean, options?: string[]) => void>),
   "terminal-menu": push("onTerminalMenu", type<(id: string, menu: TerminalMenu | null) => void>),
   "composer-prefill": push(

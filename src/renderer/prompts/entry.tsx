@@ -41,7 +41,7 @@ function hearNeeds(): () => void {
       foldWaiting();
       hold("plans", id, open ? (options ?? []) : undefined);
     }),
-    qm.onQuestionMenu((id, questions) => hold("questions", id, questions)),
+    qm.onQuestionMenu((id, _open, questions) => hold("questions", id, questions)),
     qm.onTerminalMenu((id, menu) => hold("menus", id, menu)),
   );
 }

@@ -13,7 +13,7 @@ interface Held {
   trusts: Record<string, string | undefined>;
   /** The program's own answers; present while its plan menu is open. */
   plans: Record<string, string[] | undefined>;
-  questions: Record<string, readonly AskQuestion[] | null>;
+  questions: Record<string, readonly AskQuestion[] | undefined>;
   menus: Record<string, TerminalMenu | null>;
   remotes: Record<string, RemoteState>;
   /** One for each opening of a prompt, the same when it is sent again: half-made answers are kept by it. */

@@ -122,7 +122,7 @@ const asking = (tiles: number, more: Answers = {}) =>
       const plan = NEEDS.plan as { text: string; options: string[] };
       stage.push("agent-event", { type: "plan", ...of(0), plan: plan.text, steps: [] });
       stage.push("plan-menu", "agent-0", true, plan.options);
-      stage.push("question-menu", "agent-2", QUESTIONS);
+      stage.push("question-menu", "agent-2", true, QUESTIONS);
     },
   });
 
@@ -163,7 +163,7 @@ const kinds = scene(6, even(agents(6)), {
     stage.push("terminal-menu", "agent-3", NEEDS.ticks as TerminalMenu);
     stage.push("trust-prompt", "agent-4", "/home/kim/shop-worktrees/eve");
     card(5, NEEDS.permission);
-    stage.push("question-menu", "agent-5", QUESTIONS);
+    stage.push("question-menu", "agent-5", true, QUESTIONS);
   },
 });
 
@@ -204,7 +204,7 @@ export const scenes: Record<string, Scene> = {
   asks: asking(4),
   question: scene(6, even(agents(6)), {
     play(stage) {
-      stage.push("question-menu", "agent-2", QUESTIONS.slice(0, 1));
+      stage.push("question-menu", "agent-2", true, QUESTIONS.slice(0, 1));
     },
   }),
   "asks-warm": asking(4, { "chatmod:state": () => looksState({ current: WARM }) }),

@@ -42,7 +42,7 @@ export function createWatch(
 
   /** How the windows hear what the program asks, or without a value that it doesn't ask it any more. */
   const pushes: { [Kind in keyof ScreenAsks]: (agent: Agent, asked?: ScreenAsks[Kind]) => void } = {
-    question: ({ record }, questions) => push("question-menu", record.id, questions ?? null),
+    question: ({ record }, questions) => push("question-menu", record.id, questions !== undefined, questions),
     plan({ record, turn }, options) {
       // A window may have opened since the program told of the plan.
       if (options && turn.plan) push("agent-event", turn.plan);

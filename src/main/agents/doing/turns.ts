@@ -147,8 +147,7 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
   function report(event: AgentEvent) {
     track(event);
     attention.refresh();
-    // The screen tells which questions are open.
-    if (event.type !== "question") push("agent-event", event);
+    push("agent-event", event);
   }
 
   /** Its turn was stopped, which no event tells. */
