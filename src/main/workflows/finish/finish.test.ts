@@ -40,15 +40,17 @@ async function setUp(workflow = MERGE, enabled = () => true, inPlace = false) {
       return { GH_TOKEN: "fox's" };
     },
   });
+  /** Who was looked at for a push that may go. */
+  const free: string[] = [];
   const noticePushes = (all = [agent]) =>
-    createNoticePushes({ ...shared, agents: () => all, askForPr: async () => {} })();
+    createNoticePushes({ ...shared, agents: () => all, askForPr: async (id) => void free.push(id) })();
   /** Work of the agent's, committed past the office's hooks. */
   const work = (text = "2\n") => repoAt(agent.cwd).commit(`door ${text.trim()}`, { "door.ts": text });
   const gh = (script: string) => {
     writeFileSync(join(bin, "gh"), `#!/bin/sh\n${script}\n`);
     chmodSync(join(bin, "gh"), 0o755);
   };
-  return { ...at, ...shared, land, removed, meanwhile, noticePushes, work, gh };
+  return { ...at, ...shared, land, removed, meanwhile, free, noticePushes, work, gh };
 }
 
 test("a landing is refused first, then merged, then recorded", async () => {
@@ -209,6 +211,17 @@ test("a push from elsewhere lands the task, one from before it doesn't", async (
   push("other");
   await noticePushes();
   expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how: "anyway" } });
+});
+
+test("an agent in the project's own folder is told of its Run by the next start, too", async () => {
+  const { engine, noticePushes, free } = await setUp(PUSH, undefined, true);
+  const run = engine.tasks.begin("fox", "Door");
+  engine.reports.stepDone("fox", "build");
+  await noticePushes();
+  expect(free).toEqual([]);
+  engine.decisions.approveStep(run, "pr", "approved");
+  await noticePushes();
+  expect(free).toEqual(["fox"]);
 });
 
 test("what the person pushes from the project's own folder is no longer asked about", async () => {

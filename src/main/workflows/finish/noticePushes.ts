@@ -112,6 +112,8 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
       const failed = (error: unknown) => console.error("looking for pushes:", error);
       if (lands) await lookOut(agent, remotes).catch(failed);
       if (lands && isOnBranch(agent)) await look(agent, remotes).catch(failed);
+      // The app may have ended before the agent heard that it may push.
+      else if (lands && landing.pushWord(agent.id) !== undefined) await askForPr(agent.id);
       const entry = held.of(agent.id);
       if (entry) await settle(agent, entry, remotes).catch(failed);
     }
