@@ -2,7 +2,7 @@
 // this: what an app that was killed in between didn't tell, the next one does.
 import { OFFICE_MARK } from "../../shared/mail";
 import { openLane } from "../../shared/workflows/lanes";
-import { stepSkipped, stepsSkippedTogether } from "../../shared/workflows/texts";
+import { skippedByPerson } from "../../shared/workflows/texts";
 import type { Parts } from "./parts";
 
 /** The person often skips several steps in a row; the agent hears of them in one note. */
@@ -27,11 +27,10 @@ export function createDecisionNotes({ workflows, push, tell, wake, hint }: Decis
     for (const run of core.runs().filter(({ owed }) => owed)) {
       const { id, agent, status, owed = [] } = run;
       const names = owed.flatMap(({ skipped }) => skipped ?? []);
-      const [name = ""] = names;
-      if (name) {
+      if (names.length > 0) {
         const next = core.nextLeft(run);
         const words = owed.flatMap(({ skipped, text }) => (skipped && text) || []).join(" · ");
-        const told = names.length > 1 ? stepsSkippedTogether(names, next, words) : stepSkipped(name, next, words);
+        const told = skippedByPerson(names, next, words);
         if (status === "open" && (next || openLane(run, core.ctx(run)))) {
           tell(agent, told + hint(agent), id);
           rouse(agent);

@@ -131,9 +131,9 @@ export type RunEvent =
   | Event<"trouble", { step?: string; label: TroubleKind; command: string; error: string }>;
 
 const KINDS: readonly unknown[] = [
-  ...["begin", "round", "workflow", "todo", "done", "reopen", "stop", "drop", "item", "plan", "step", "start"],
-  ...["check", "commit", "stands", "handed", "audit", "seen", "scope", "merge", "skipask", "skipans", "trouble"],
-  ...["owed", "told"],
+  ...["begin", "round", "workflow", "todo", "done", "reopen", "stop", "drop", "item", "plan", "step", "start", "owed"],
+  ...["told", "check", "commit", "stands", "handed", "audit", "seen", "scope", "merge", "skipask", "skipans"],
+  "trouble",
 ];
 
 /** The event that a line of the log holds; undefined for anything else. */

@@ -44,13 +44,10 @@ export function parseAnswers(text: string): { question: number; answer: string }
   return read.length === answers.length ? read : undefined;
 }
 
-const verbsOf = (gates: readonly ReplyGate[]): string[] => [
-  ...new Set(gates.flatMap(({ replies }) => replies.map(({ verb }) => verb))),
-];
-
 /** A decision in the message, and the gate that it is for. */
 function decisionIn(gates: readonly ReplyGate[], prompt: string) {
-  const reply = parseReply(prompt, verbsOf(gates));
+  const verbs = new Set(gates.flatMap(({ replies }) => replies.map(({ verb }) => verb)));
+  const reply = parseReply(prompt, [...verbs]);
   return reply && { reply, gate: gates.find(({ code }) => code === reply.code) };
 }
 
