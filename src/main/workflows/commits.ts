@@ -74,7 +74,8 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
       attach(work.run, work.round, commit);
       return;
     }
-    if (!deps.enabled() || deps.noWorkflow(agentId)) return;
+    // What is made for an open task belongs to that, also while workflows are switched off.
+    if ((!deps.enabled() && !deps.who(agentId)?.above?.some(core.openRun)) || deps.noWorkflow(agentId)) return;
     if (last && !last.auto) {
       if (at >= last.startedAt) attach(last, latestRound(last), commit, true);
       return;

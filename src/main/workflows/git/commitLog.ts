@@ -44,7 +44,7 @@ async function attachOwn(workflows: Workflows, agent: AgentRecord): Promise<void
   if (!branch && runs.some((run) => !run.auto && run.status !== "stopped" && !hasLanded(run))) {
     return attachOutgoing(workflows, agent);
   }
-  if (!branch || !base || (!workflows.core.deps.enabled() && runs.length === 0)) return;
+  if (!branch || !base || (!workflows.core.mayHold() && runs.length === 0)) return;
   const from = await standingBase(repoPath, base)
     .then((name) => commitOf(cwd, name))
     .catch(() => null);
