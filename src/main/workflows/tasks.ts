@@ -88,10 +88,6 @@ export function createTasks(core: Core) {
     return left.map(({ name }) => name);
   }
 
-  const noWorkflowNeeded = (runId: string) => {
-    const run = core.byId(runId);
-    return run?.status === "open" && noWorkRecorded(run);
-  };
   const drop = (runId: string) => append({ k: "drop", t: deps.now(), run: runId });
   const planRequired = ({ workflow }: Run) =>
     !workflow || workflow.steps.some(({ kind, gate }) => kind === "plan" && gate !== "auto");
@@ -99,7 +95,6 @@ export function createTasks(core: Core) {
   return {
     link,
     endRun,
-    noWorkflowNeeded,
     planRequired,
 
     applies: (agentId: string, requested?: string) =>
@@ -178,7 +173,8 @@ export function createTasks(core: Core) {
 
     dropRun(runId: string) {
       const { run } = runOf(core, runId);
-      if (!noWorkflowNeeded(runId)) throw new Refusal("This run has work recorded: end it instead.");
+      const isEmpty = run.status === "open" && noWorkRecorded(run);
+      if (!isEmpty) throw new Refusal("This run has work recorded: end it instead.");
       drop(runId);
       return run.title;
     },
