@@ -472,7 +472,7 @@ test("the person lets the commit go that they read about, not a later one", () =
   ]);
 });
 
-test("while workflows are off, no landing waits for the person: nothing holds it, and nothing asks", async () => {
+test("switched off, workflows hold and ask about the landing of an open task alone", async () => {
   let isOn = true;
   const { engine } = testEngine({ workflow: flow([{ id: "merge", kind: "merge" }]), enabled: () => isOn });
   const told = vi.fn();
@@ -482,5 +482,37 @@ test("while workflows are off, no landing waits for the person: nothing holds it
   expect(waits.of("fox")).toEqual([{ run, kind: "land" }]);
   isOn = false;
   waits.changed();
-  expect(waits.of("fox")).toEqual([]);
+  expect(waits.of("fox")).toEqual([{ run, kind: "land" }]);
+  engine.tasks.done("fox");
+  waits.changed();
+  expect([waits.of("fox"), engine.landing.mergeCheck("fox", "a1")]).toEqual([[], null]);
+});
+
+test("switched off, workflows hold a push until the person has let it, also where its agent calls the task done", () => {
+  let isOn = true;
+  const { engine } = testEngine({
+    workflow: flow([
+      { id: "build", kind: "work" },
+      { id: "pr", kind: "pr", name: "PR", start: "run" },
+    ]),
+    enabled: () => isOn,
+  });
+  const hold = () => engine.landing.landingHold("fox", "a1", { by: "pr" });
+  engine.tasks.begin("fox", "Window");
+  engine.reports.stepDone("fox");
+  engine.tasks.done("fox");
+  const run = engine.tasks.begin("fox", "Door");
+  engine.commits.commit("fox", "a1", "door");
+  isOn = false;
+  engine.reports.stepDone("fox");
+  const done = () => engine.tasks.done("fox");
+  expect(done).toThrow('"PR" has not been approved. Stop here and wait');
+  expect(hold()).toEqual(['"PR" has not been approved.']);
+  engine.decisions.declineStep(run, "pr");
+  expect(done).toThrow('"PR" was refused.');
+  engine.decisions.askAgain(run, "pr");
+  engine.decisions.approveStep(run, "pr", "approved");
+  expect(hold()).toBeNull();
+  done();
+  expect(engine.core.byId(run)?.status).toBe("done");
 });

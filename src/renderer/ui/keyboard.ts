@@ -202,8 +202,8 @@ function give(place: Place, comes: boolean): void {
   }
   const typed = takeKeys(name);
   if (typed?.text) place.write(typed.text);
-  // Who has gone on to something else stays there.
-  if (typed?.here !== false) place.field(comes)?.focus(QUIETLY);
+  // Who has gone on to something else stays there, and who writes a message goes on with it.
+  if (typed?.here !== false) place.field(comes && !typed?.text)?.focus(QUIETLY);
 }
 
 /**
@@ -337,13 +337,17 @@ export function takeKeys(name: string): { text: string; here: boolean } | undefi
   return its.length ? { text: its.map(({ text }) => text).join(""), here: its.some(({ here }) => here) } : undefined;
 }
 
-/** As `withKeyboard`, for a field that may come late: what was typed for that name until then stands in it. */
-export const withTyped = (name: string) => (field: HTMLElement | null) => {
-  const typed = takeKeys(name);
+/** As `withKeyboard`, for a field that may come late: what was typed since the press stands in it. */
+export function withLatest(field: HTMLElement | null) {
+  const held = [...allHeld].at(-1);
+  const typed = held?.field.value;
+  // Under a dialog it goes on once that closes.
+  if (held && document.activeElement === held.field) remove(held);
+  else if (held) held.field.value = "";
   const end = withKeyboard(field);
-  if (typed) writeInto(field, typed.text);
+  if (typed) writeInto(field, typed);
   return end;
-};
+}
 
 /** As if it had been typed there: an editor hears of it, too. */
 function writeInto(field: Element | null, text: string): void {

@@ -129,7 +129,7 @@ case $qm_name-$1 in
     hold 'this commit'
     ;;
   pre-push-*)
-    # Work goes out by a tag, too. While workflows are off nothing can be held, and the hook of git's refs isn't there.
+    # Work goes out by a tag, too. While nothing can be held, the hook of git's refs isn't there.
     case $qm_input in
       *' refs/heads/'*) qm_moved=1 ;;
       *' refs/'*) [ -f "${0%/*}/reference-transaction" ] && qm_moved=1 ;;
