@@ -121,12 +121,11 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
         transcript.history(folder, deps.worktreesOf(folder), folders, all),
         openElsewhere.sessions(),
       ]);
-      const listed = sessions.map((session) => {
+      return sessions.map((session) => {
         const user = roster.all().find(({ record }) => record.sessionId === session.id)?.record;
         const inUse = user !== undefined || open.has(session.id);
         return { ...session, inUse, ...(user && { agentId: user.id, agentName: user.name }) };
       });
-      return listed.sort((one, other) => other.updated - one.updated);
     },
   };
 }
