@@ -236,3 +236,18 @@ test("who chose to wait out a limit is asked again about what they say next", as
   const menu = await office.until(() => office.of("terminal-menu").slice(asked).at(-1)?.[1]);
   expect(menu!.options).toContainEqual(expect.stringContaining("continue automatically"));
 });
+
+test("a conversation that was cleared and then taken up again isn't cleared by a new start", async () => {
+  await hire();
+  await say("say one");
+  const { sessionId } = office.agents.byId(id)!;
+  await send("/clear");
+  await say("say two");
+  await send(`/resume ${sessionId}`);
+  await say("say three");
+  expect(office.agents.byId(id)!.sessionId).toBe(sessionId);
+  await office.ask("agent:restart", id);
+  await office.ready(id);
+  await say("say four");
+  expect(model.requests.at(-1)!.body).toContain("say one");
+});

@@ -64,11 +64,13 @@ export function agentIn(value: unknown): AgentRecord | undefined {
   return record.options ? { ...record, options: fitting(record.options, OPTIONS) } : record;
 }
 
-/** What an older version kept in lists of their own. */
-export function withSaid({ unheard, shellLines, ...record }: AgentRecord & Record<string, unknown>): AgentRecord {
-  const old = (texts: unknown, fate: Fate, mark = ""): KeptSaid[] =>
+/** What older versions kept in other fields. */
+export function fromOlder(old: AgentRecord & Record<string, unknown>): AgentRecord {
+  const { unheard, shellLines, timetable, ...rest } = old;
+  const record: AgentRecord = timetable === true ? { wakesUntil: Number.MAX_SAFE_INTEGER, ...rest } : rest;
+  const toldIn = (texts: unknown, fate: Fate, mark = ""): KeptSaid[] =>
     listOf(text)(texts) ? (texts as string[]).map((one) => ({ id: randomUUID(), text: mark + one, fate })) : [];
-  const said = [...old(unheard, "waits"), ...old(shellLines, "kept", "!")];
+  const said = [...toldIn(unheard, "waits"), ...toldIn(shellLines, "kept", "!")];
   // This version may have run before that one.
   return said.length ? { ...record, said: [...(record.said ?? []), ...said] } : record;
 }

@@ -58,13 +58,16 @@ describe("agents.json", () => {
     expect(readFileSync(join(folder, aside!), "utf8")).toBe(text);
   });
 
-  test("what an older version kept of messages goes on in one list", () => {
+  test("what an older version kept elsewhere goes on", () => {
     const earlier = { id: "1", text: "earlier", fate: "waits" };
     writeFileSync(
       file,
-      JSON.stringify([{ ...agent("ann"), said: [earlier], unheard: ["first", "second"], shellLines: ["ls"] }]),
+      JSON.stringify([
+        { ...agent("ann"), said: [earlier], unheard: ["first", "second"], shellLines: ["ls"], timetable: true },
+      ]),
     );
-    const { said } = createRecords(file).all()[0]!;
+    const { said, wakesUntil } = createRecords(file).all()[0]!;
+    expect(wakesUntil).toBe(Number.MAX_SAFE_INTEGER);
     expect(said!.map(({ text, fate }) => [text, fate])).toEqual([
       ["earlier", "waits"],
       ["first", "waits"],

@@ -4,7 +4,7 @@ import { DEFAULT_PROVIDER } from "../../../shared/providers";
 import { holds, readJson, writeJson } from "../../base/files";
 import { keepDamaged, setAside } from "../../base/kept";
 import { quietly } from "../../base/saving";
-import { agentIn, withSaid } from "./recordFields";
+import { agentIn, fromOlder } from "./recordFields";
 
 const TOUCH_SAVE_MS = 10_000;
 const MAX_DEPTH = 20;
@@ -66,7 +66,7 @@ function loadAgents(file: string): AgentRecord[] {
   }
   // The others go on; the next save leaves out what is damaged.
   if (!holds(agents, list)) keepDamaged(file);
-  return agents.map((record) => withSaid({ ...record, provider: record.provider ?? DEFAULT_PROVIDER }));
+  return agents.map((record) => fromOlder({ ...record, provider: record.provider ?? DEFAULT_PROVIDER }));
 }
 
 /** Leaves out subagents that have nobody to answer to. */

@@ -42,10 +42,7 @@ const ASLEEP = "That agent is not running. Wake it first.";
 const RENEWED = "Its conversation began afresh meanwhile.";
 const MENU = "Claude is showing a menu. Answer it first (or finish it in the Terminal tab).";
 const NOT_FREE = "Its program takes no message right now. The Terminal tab shows what it is at.";
-/**
- * A mere mark opens something in the program: a box for shell commands, or the first of its own commands. What stands
- * apart from a "/" is dropped.
- */
+/** A mere mark opens a box for shell commands, or the first command; what stands apart from a "/" is dropped. */
 const UNFINISHED = /^(?:!|\/(?:\s.*)?)$/s;
 
 export interface Chat {

@@ -251,7 +251,9 @@ export function createUndelivered(
     if (!stint) await noteArrived(agent);
     const queued = await restoreWords(agent, await queuedIn(agent));
     const lost = stint ? await unrecorded(agent, stint, queued) : [];
-    const clear = queued.some(isClear) ? [] : clearUnderWay(journal.said, record.sessionId);
+    // Whoever went back to the conversation that it had ended wants that one.
+    const wasCleared = queued.some(isClear) || record.queueWasIn?.includes(record.sessionId);
+    const clear = wasCleared ? [] : clearUnderWay(journal.said, record.sessionId);
     await giveBackCutOff(agent, queued);
     const goOnLater = record.goesOnLater ? [GO_ON] : [];
     const repeated = await resumeBeforeStop(agent, record.queueSince, !stint);
