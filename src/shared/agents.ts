@@ -144,8 +144,6 @@ export interface AgentRecord {
   held?: HeldMerge;
   /** What the person let land of that. */
   letLand?: LetLand;
-  /** Steps of that run which the person has just skipped: the agent is still to be told. */
-  skipped?: { run: string; names: string[]; note: string };
   /** The codes of the decisions that its person was last asked to answer by a message. */
   askedCodes?: string[];
   /** Its program's hooks are switched off: nothing keeps it from editing files. */

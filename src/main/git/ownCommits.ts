@@ -14,8 +14,8 @@ const MAKES =
 export async function pastOf(folder: string, ref = "HEAD"): Promise<{ commit: string; by: string }[]> {
   const log = ["log", "-g", "--no-show-signature", "--format=%H %gs", ref, "--"];
   return lines(await git(folder, ...log).catch(() => "")).map((line) => {
-    const end = line.indexOf(" ");
-    return { commit: line.slice(0, end), by: line.slice(end + 1) };
+    const [commit = "", by = ""] = line.split(/ (.*)/);
+    return { commit, by };
   });
 }
 

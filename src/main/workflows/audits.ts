@@ -16,7 +16,8 @@ type Outcome =
   | { state: "failed"; reason: string }
   | ({ state: "done"; findings: AuditFinding[] } & Omit<AuditQuestion, "prompt"> & ModelCost);
 
-export function createAudits({ deps, append, ownerOf, ctx }: Core) {
+export function createAudits(core: Core) {
+  const { deps, append, ownerOf, ctx } = core;
   /** The reviews that are being asked for, by run and head. */
   const asking = new Map<string, { since: number; answer: Promise<void> }>();
   const keyOf = ({ id }: Run, head: string) => `${id} ${head}`;
@@ -51,7 +52,7 @@ export function createAudits({ deps, append, ownerOf, ctx }: Core) {
     const run = owner(agentId, head);
     const step = auditStepId(run);
     if (!step) throw new Refusal("This run has no review to set aside.");
-    append({ k: "step", t: deps.now(), run: run.id, round: latestRound(run).n, step, state });
+    core.logStep(run, step, state);
   }
 
   const logSeen = (run: Run, head: string, which: readonly number[]) =>

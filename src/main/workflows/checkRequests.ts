@@ -6,10 +6,12 @@ import type { WorkflowEntry } from "../../shared/workflows/entries";
 import { checkSkipped } from "../../shared/workflows/texts";
 import type { Approvals } from "./approvals";
 import { stepOf } from "./core";
+import type { DecisionNotes } from "./decisionNotes";
 import type { FollowUp } from "./followUp";
 import type { Parts } from "./parts";
 
-interface CheckRequestsDeps extends Pick<Parts, "workflows" | "tell"> {
+interface CheckRequestsDeps extends Pick<Parts, "workflows"> {
+  notes: DecisionNotes;
   approvals: Approvals;
   kickChecks: FollowUp["kickChecks"];
   /** The workflows that a project has now. */
@@ -18,7 +20,7 @@ interface CheckRequestsDeps extends Pick<Parts, "workflows" | "tell"> {
 }
 
 export function checkRequests(deps: CheckRequestsDeps): Handlers {
-  const { workflows, approvals, kickChecks, list, changed, tell } = deps;
+  const { workflows, approvals, kickChecks, list, changed, notes } = deps;
 
   function flowOf(runId: string) {
     const run = workflows.core.byId(runId);
@@ -61,10 +63,10 @@ export function checkRequests(deps: CheckRequestsDeps): Handlers {
       answered(flowOf(runId).agent);
     },
     "workflows:check-run": (_, runId, step) => kickChecks(flowOf(runId).agent, { only: step }),
-    "workflows:check-skip": (_, runId, step) => {
-      workflows.checks.skipCheck(runId, step);
-      const { agent, workflow } = flowOf(runId);
-      tell(agent, checkSkipped(stepOf(workflow, step)!.name));
-    },
+    "workflows:check-skip": (_, runId, step) =>
+      notes.tell(runId, () => {
+        workflows.checks.skipCheck(runId, step);
+        return checkSkipped(stepOf(flowOf(runId).workflow, step)!.name);
+      }),
   };
 }

@@ -15,13 +15,11 @@ import {
   type WorkflowDef,
   type WorkflowStep,
 } from "../../shared/workflows/definition";
+import { STEP_FIELDS } from "../../shared/workflows/diff";
 import { modernSteps } from "../../shared/workflows/modern";
 
 const TOP = ["version", "id", "name", "when", "steps"];
-const STEP_FIELDS = [
-  ...["id", "kind", "name", "gate", "brief", "start", "optional", "skippable"],
-  ...["by", "confirm", "reject", "skills", "run", "retries", "model"],
-];
+const FIELDS: readonly string[] = ["id", ...STEP_FIELDS];
 
 type ParsedWorkflow = { ok: true; workflow: WorkflowDef } | { ok: false; problems: string[] };
 
@@ -72,7 +70,7 @@ function stepProblems(raw: unknown, n: number, seen: Map<string, number>): strin
   if (STEP_KINDS.includes(kind as StepKind)) fieldProblems(raw, kind as StepKind).forEach(say);
   else say(`"kind" must be one of ${STEP_KINDS.join(", ")}.`);
   for (const key of Object.keys(raw)) {
-    if (!STEP_FIELDS.includes(key)) say(`unknown field "${key}". Allowed: ${STEP_FIELDS.join(", ")}.`);
+    if (!FIELDS.includes(key)) say(`unknown field "${key}". Allowed: ${FIELDS.join(", ")}.`);
   }
   return problems;
 }

@@ -22,11 +22,8 @@ export interface ChecksRun {
 const RETRIES = 2;
 
 export function createChecks(core: Core) {
-  const { deps, append, byId, mine, states } = core;
+  const { deps, append, byId, logStep, mine, states } = core;
   const running = new Set<string>();
-
-  const logStep = (run: Run, step: string, state: "skipped" | "declined" | "rerun") =>
-    append({ k: "step", t: deps.now(), run: run.id, round: latestRound(run).n, step, state });
 
   function checkStep(runId: string, id: string): { run: Run; step: RunStep } {
     const { run } = runOf(core, runId);
@@ -84,7 +81,7 @@ export function createChecks(core: Core) {
         }
         const now = byId(run.id);
         if (!now || isOver(now, step.id)) continue;
-        if (now.status === "done") append({ k: "reopen", t: deps.now(), run: run.id });
+        core.reopenDone(now);
         const tries = retries + 1;
         if (tried.attempt >= tries) return { ...done, gaveUp: checkGaveUp({ name, tries }) };
         const failed = { name, run: command, try: tried.attempt, of: tries, result: tried.result };

@@ -1,7 +1,7 @@
 // To which task a commit belongs: each is attached by the moment at which it was made. What a subagent did belongs to whom it
 // works for, once it is merged there.
 import type { Commit } from "../../shared/workflows/fold";
-import { latestRound, type Round, type Run, type RunCommit } from "../../shared/workflows/run";
+import { commitsOf, latestRound, type Round, type Run, type RunCommit } from "../../shared/workflows/run";
 import type { Core } from "./core";
 import type { Tasks } from "./tasks";
 
@@ -45,8 +45,9 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
   const { deps, append, mine } = core;
 
   function attach(run: Run, round: Round, { at, ...commit }: NewCommit, flagged = false): void {
-    // Made in the very second of an approval, it counts as made after it: nobody has read it.
-    const approved = round.steps.filter(({ state, t }) => state === "approved" && t >= at && t <= at + SECOND);
+    // Nobody has read what was made in the very second of an approval, nor since, where the clock was set back.
+    const isAfter = (t: number) => t <= at + SECOND || t > deps.now();
+    const approved = round.steps.filter(({ state, t }) => state === "approved" && isAfter(t));
     const t = Math.max(at, ...approved.map((entry) => entry.t));
     append({ k: "commit", t, run: run.id, round: round.n, ...commit, ...(flagged && { flagged }) });
   }
@@ -74,7 +75,8 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
       attach(work.run, work.round, commit);
       return;
     }
-    if (!deps.enabled() || deps.noWorkflow(agentId)) return;
+    // What is made for an open task belongs to that, also while workflows are switched off.
+    if ((!deps.enabled() && !deps.who(agentId)?.above?.some(core.openRun)) || deps.noWorkflow(agentId)) return;
     if (last && !last.auto) {
       if (at >= last.startedAt) attach(last, latestRound(last), commit, true);
       return;
@@ -91,12 +93,11 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
 
   return {
     commit(agentId: string, sha: string, subject: string, at: number = deps.now(), more: Told = {}) {
-      const had = core.runWith(sha);
-      const before = had === undefined ? undefined : core.byId(had);
-      if (had !== undefined && !before?.above?.includes(agentId)) return;
+      const before = core.runWith(sha);
+      if (before && !before.above?.includes(agentId)) return;
       // Another computer's clock may be ahead of this one, and so may this one's have been.
       add(agentId, { sha, subject, at: Math.min(at, deps.now()), ...more });
-      const isLeft = before?.rounds.some(({ commits }) => commits.some((commit) => core.runWith(commit.sha) === had));
+      const isLeft = commitsOf(before).some((commit) => core.runWith(commit.sha)?.id === before?.id);
       if (before?.auto && !isLeft) append({ k: "drop", t: deps.now(), run: before.id });
     },
 
@@ -108,13 +109,14 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
       const tasksIn = (some: readonly Commit[]) => new Set(some.flatMap(core.workIn).map(({ id }) => id));
       const [there, copied] = [commits, beside].map(tasksIn);
       const runs = mine(agentId);
-      const end = commits.length === 0 ? runs.find(({ id }) => id === core.runWith(head ?? "")) : undefined;
-      for (const { id, auto, landed, stands, rounds } of runs) {
+      const end = commits.length === 0 ? runs.find(({ id }) => id === core.runWith(head ?? "")?.id) : undefined;
+      for (const run of runs) {
+        const { id, auto, landed, stands } = run;
         const isStill = end !== undefined && (id === end.id || stands === undefined);
         const isThere = stands === "base" ? there!.has(id) && !copied!.has(id) : there!.has(id) || isStill;
         // What an agent took to the base stays there, unless that was taken back.
         if (auto || landed || isThere === (stands === undefined) || (!isThere && stands === "base")) continue;
-        if (!isThere && rounds.every((round) => round.commits.length === 0)) continue;
+        if (!isThere && commitsOf(run).length === 0) continue;
         append({ k: "stands", t: deps.now(), run: id, at: isThere ? "branch" : "away" });
       }
     },

@@ -2,12 +2,12 @@ import { TOOL } from "../../shared/mcp/office";
 import { Refusal } from "../../shared/refusal";
 import { isLeft } from "../../shared/workflows/along";
 import type { LandingKind, RunStep, RunWorkflow } from "../../shared/workflows/definition";
-import type { CheckRecord, RunEvent, RunOwner } from "../../shared/workflows/events";
+import type { CheckRecord, RunEvent, RunOwner, StepLogEntry } from "../../shared/workflows/events";
 import type { LetLand } from "../../shared/workflows/landing";
 import { lanesOf, openLane } from "../../shared/workflows/lanes";
 import { perRun } from "../../shared/workflows/perRun";
 import type { CareDial } from "../../shared/workflows/prefs";
-import { latestRound, type Round, type Run } from "../../shared/workflows/run";
+import { commitsOf, latestRound, type Round, type Run } from "../../shared/workflows/run";
 import {
   endsBy,
   type NextStep,
@@ -65,13 +65,16 @@ const statesOf = perRun((run, ctx) => stepStates(run, ctx));
 /** What every part of the engine stands on. */
 export function createCore(file: string, deps: WorkflowsDeps) {
   const log = createRunLog(file);
-  const commitsOf = (run: Run | undefined) => run?.rounds.flatMap(({ commits }) => commits) ?? [];
+  function append(...events: RunEvent[]): void {
+    log.append(...events);
+    deps.changed();
+  }
   /**
    * Whether the person's word is good for that commit, too. Their own commits go along with what they let, unless the agent
    * has committed since: before theirs, maybe.
    */
   const hasLet = ({ heads }: LetLand, commit: string): boolean => {
-    const commits = commitsOf(log.byId(log.runWith(commit) ?? ""));
+    const commits = commitsOf(log.runWith(commit));
     const isOwn = commits.some(({ sha, byPerson }) => sha === commit && byPerson);
     const last = isOwn && commits.findLast(({ sha, byPerson }) => !byPerson || heads.includes(sha))?.sha;
     return heads.includes(last || commit);
@@ -107,11 +110,22 @@ export function createCore(file: string, deps: WorkflowsDeps) {
     ...log,
     ready: begin(),
     nextAdded,
-    append(...events: RunEvent[]): void {
-      log.append(...events);
-      deps.changed();
+    append,
+    /** Whatever is said now comes after the commits that are known, also when the clock was set back since. */
+    logStep(run: Run, step: string, state: StepLogEntry["state"], more: Partial<StepLogEntry> = {}): void {
+      const { n: round, commits } = latestRound(run);
+      const t = Math.max(deps.now(), ...commits.map((commit) => commit.t + 1));
+      append({ k: "step", t, run: run.id, round, step, state, ...more });
+    },
+    /** The agent may have called a task done whose last steps wait for the person, or come back to it. */
+    reopenDone({ id, status }: Run): void {
+      if (status === "done") append({ k: "reopen", t: deps.now(), run: id });
     },
     deps,
+    /** Switched off, workflows let open tasks come to their end, and what the person decides of those holds until then. */
+    holds: (run?: Run) => deps.enabled() || run?.status === "open",
+    /** The same of any task. */
+    mayHold: () => deps.enabled() || log.open().size > 0,
     /** One that no run has: a second run of the same id would take the place of the first. */
     newRunId(): string {
       let id = deps.newId();
@@ -123,7 +137,7 @@ export function createCore(file: string, deps: WorkflowsDeps) {
     /** The ids of the runs whose push the person lets go although something holds it. */
     letOut(): string[] {
       const heads = [...deps.letLand.values()].flatMap((word) => word.heads);
-      const runs = new Set(heads.map((head) => log.byId(log.runWith(head) ?? "")));
+      const runs = new Set(heads.map(log.runWith));
       return [...runs].flatMap((run) => (run && isLet(run) ? run.id : []));
     },
     states,

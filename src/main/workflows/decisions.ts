@@ -2,27 +2,14 @@
 import { Refusal } from "../../shared/refusal";
 import { unletBelow } from "../../shared/workflows/along";
 import { isLanding, isSkippable } from "../../shared/workflows/definition";
-import type { StepLogEntry } from "../../shared/workflows/events";
 import { refusedAsk } from "../../shared/workflows/questions";
-import { latestRound, type Run } from "../../shared/workflows/run";
-import { approvedFor, asksForWord, LATER, stepOn } from "../../shared/workflows/steps";
+import { commitsOf, latestRound, type Run } from "../../shared/workflows/run";
+import { approvedFor, asksForWord, LATER, stepOn, stepsLeft } from "../../shared/workflows/steps";
 import { type Core, runOf, stepOf } from "./core";
 import type { StepReports } from "./reports";
 
 export function createDecisions(core: Core, { reopen, nextAfter }: Pick<StepReports, "reopen" | "nextAfter">) {
-  const { deps, append, mine, states } = core;
-
-  /** Whatever is said now comes after the commits that are known, also when the clock was set back since. */
-  function logStep(run: Run, step: string, state: StepLogEntry["state"], more: Partial<StepLogEntry> = {}): void {
-    const { n: round, commits } = latestRound(run);
-    const t = Math.max(deps.now(), ...commits.map((commit) => commit.t + 1));
-    append({ k: "step", t, run: run.id, round, step, state, ...more });
-  }
-
-  /** The agent may have called a task done whose last steps wait for the person. */
-  const reopenDone = ({ id, status }: Run) => {
-    if (status === "done") append({ k: "reopen", t: deps.now(), run: id });
-  };
+  const { deps, append, logStep, mine, reopenDone, states } = core;
 
   function find(runId: string, id: string) {
     const { run, round } = runOf(core, runId);
@@ -48,8 +35,7 @@ export function createDecisions(core: Core, { reopen, nextAfter }: Pick<StepRepo
 
   /** What each agent's branch ever had. It is looked at before each word of the person's. */
   const seen = new Map<string, Set<string>>();
-  const isPersons = (sha: string) =>
-    core.byId(core.runWith(sha) ?? "")?.rounds.some(({ commits }) => commits.some((c) => c.sha === sha && c.byPerson));
+  const isPersons = (sha: string) => commitsOf(core.runWith(sha)).some((c) => c.sha === sha && c.byPerson);
 
   const namesOf = ({ workflow }: Run, ids: readonly string[]) => ids.map((id) => stepOf(workflow, id)?.name ?? id);
 
@@ -82,10 +68,8 @@ export function createDecisions(core: Core, { reopen, nextAfter }: Pick<StepRepo
       const run = core.byId(runId);
       if (!run?.skipAsk) throw new Refusal("Nothing waits to be skipped.");
       const { steps, why } = run.skipAsk;
-      const open = states(run).filter(({ state }) => state !== "passed" && state !== "skipped");
-      for (const id of approve ? steps : []) {
-        if (open.some((view) => view.id === id)) logStep(run, id, "skipped", { note: why });
-      }
+      const open = stepsLeft(states(run)).filter(({ id }) => approve && steps.includes(id));
+      for (const { id } of open) logStep(run, id, "skipped", { note: why });
       const answer = { round: latestRound(run).n, state: approve ? "approved" : "declined" } as const;
       append({ k: "skipans", t: deps.now(), run: run.id, ...answer });
       return { names: namesOf(run, steps), why };

@@ -7,6 +7,7 @@ import { createApprovals } from "./approvals";
 import { auditRequests } from "./auditRequests";
 import { checkRequests } from "./checkRequests";
 import type { WorkflowsDeps } from "./core";
+import { createDecisionNotes } from "./decisionNotes";
 import { flow, PLAN, tempFolder, testAnswers, testEngine } from "./fixture";
 import { createFollowUp } from "./followUp";
 
@@ -38,10 +39,11 @@ function branch(workflow: RunWorkflow, run?: WorkflowsDeps["run"]) {
   const pushes: string[] = [];
   const byId = (id: string) => (id === "fox" ? agent : undefined);
   const askForPr = async () => void pushes.push("asked");
+  const tell = (_: string, note: string) => void notes.push(note);
   const followUp = createFollowUp({
     workflows: engine,
     byId,
-    tell: (_, note) => void notes.push(note),
+    tell,
     changed: () => {},
     askForPr,
   });
@@ -52,7 +54,7 @@ function branch(workflow: RunWorkflow, run?: WorkflowsDeps["run"]) {
       approvals,
       list: () => [],
       changed: () => {},
-      tell: (_, note) => void notes.push(note),
+      notes: createDecisionNotes({ workflows: engine, push() {}, tell, wake() {}, hint: () => "" }),
     }),
     ...auditRequests({ ...shared, answers: testAnswers(engine, { askForPr }) }),
   };

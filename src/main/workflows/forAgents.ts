@@ -9,6 +9,7 @@ import { PLAN_DIR } from "../../shared/workflows/plan";
 import { hasLanded, type Run } from "../../shared/workflows/run";
 import type { WorkSince } from "../agents/doing/workSince";
 import { isInside, realFolder } from "../base/folders";
+import { shared } from "../base/once";
 import { hideOwn } from "../git/hiddenOwn";
 import { contained, readBytes } from "../git/paths";
 import { itemBrief, workflowBrief } from "./brief";
@@ -61,7 +62,7 @@ export function createForAgents(deps: ForAgentsDeps) {
     });
   }
 
-  const looks = new Map<string, Promise<void>>();
+  const looks = shared<void>(0);
 
   return {
     begin(agentId: string, title: string, followUp = false, requested?: string): BegunTask {
@@ -115,9 +116,7 @@ export function createForAgents(deps: ForAgentsDeps) {
       const run = workflows.core.openRun(agentId);
       if (!run || (!hasLanded(run) && !byId(agentId)?.options?.remote)) return;
       // Reports that come together share one look: they are taken in their order.
-      const look = looks.get(agentId) ?? attachCommits(agentId).finally(() => looks.delete(agentId));
-      looks.set(agentId, look);
-      await look;
+      await looks.get(agentId, () => attachCommits(agentId));
     },
 
     stepDone(

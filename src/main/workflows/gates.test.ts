@@ -69,7 +69,7 @@ test("a commit waits like an edit of its files, and for its own step", () => {
   expect(commit("a.ts")).toBeNull();
 });
 
-test("a step that starts on Run holds the plan, too, and workflows switched off hold nothing", () => {
+test("a step that starts on Run holds the plan, too, and switched off, workflows hold an open task until it ends", () => {
   const prefs = { on: true };
   const { engine } = testEngine({
     workflow: flow([{ id: "build", kind: "work", name: "Build", start: "run" }]),
@@ -77,14 +77,12 @@ test("a step that starts on Run holds the plan, too, and workflows switched off 
   });
   const run = engine.tasks.begin("fox", "Door");
   const edit = () => engine.gates.editBlock("fox", file(".quillmoor/plan.md"), "/work");
+  const isOwnPlan = () => engine.gates.isOwnPlan("fox", ".quillmoor/plan.md", "/work");
   expect(edit()).toBe('Not yet: the person has not pressed Run on "Build". Wait until you are told to start it.');
   prefs.on = false;
-  expect([edit(), engine.gates.commitBlock("fox", "/work", []), engine.landing.mergeCheck("fox", "a1")]).toEqual([
-    null,
-    null,
-    null,
-  ]);
-  prefs.on = true;
+  expect([edit(), isOwnPlan()]).toEqual([expect.stringMatching(/^Not yet/), true]);
   engine.decisions.startStep(run, "build");
   expect(edit()).toBeNull();
+  engine.tasks.endRun(run, "");
+  expect([edit(), isOwnPlan()]).toEqual([null, false]);
 });

@@ -11,10 +11,10 @@ import type { Core } from "./core";
 import type { Tasks } from "./tasks";
 
 /** A block is a sentence that says why the agent has to wait, or null. */
-export function createGates({ deps, openRun, states }: Core, { planRequired }: Pick<Tasks, "planRequired">) {
+export function createGates({ deps, openRun, holds, states }: Core, { planRequired }: Pick<Tasks, "planRequired">) {
   /** The run that can hold the agent; what the app began from a commit holds nothing. */
   function binding(agentId: string) {
-    const run = deps.enabled() ? openRun(agentId) : undefined;
+    const run = openRun(agentId);
     return run?.auto ? undefined : run;
   }
 
@@ -53,7 +53,7 @@ export function createGates({ deps, openRun, states }: Core, { planRequired }: P
     /** It is the plan that the agent was told to write, and no link that leads elsewhere. */
     isOwnPlan(agentId: string, file: string, folder: string) {
       const cwd = deps.cwd(agentId);
-      if (!cwd || !deps.enabled()) return false;
+      if (!cwd || !holds(openRun(agentId))) return false;
       const path = resolve(cwd, folder, file);
       const isLink = (at: string) => lstatSync(at, { throwIfNoEntry: false })?.isSymbolicLink();
       return [cwd, realFolder(cwd)].some((own) => join(own, PLAN_FILE) === path) && ![path, dirname(path)].some(isLink);

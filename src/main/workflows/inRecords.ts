@@ -10,7 +10,7 @@ export interface Kept<Value> {
   values(): Iterable<Value>;
 }
 
-type Fields = Required<Pick<AgentRecord, "held" | "letLand" | "letThrough" | "askedCodes" | "skipped">>;
+type Fields = Required<Pick<AgentRecord, "held" | "letLand" | "letThrough" | "askedCodes">>;
 
 /** What lies in that field of the agents' records: it outlives the app, and goes with its agent. */
 export function inRecords<Name extends keyof Fields>(

@@ -57,6 +57,7 @@ test("the person lets a push whose commits are from a clock that was ahead, and 
     { id: "pr", kind: "pr", start: "run" },
   ]);
   const hold = (head: string) => engine.landing.landingHold("fox", head);
+  clock.now += 90 * MIN;
   engine.commits.commit("fox", "a1", "From elsewhere", clock.now + 60 * MIN);
   engine.reports.stepDone("fox", "build");
   engine.decisions.approveStep(run, "pr", "approved");
@@ -66,6 +67,9 @@ test("the person lets a push whose commits are from a clock that was ahead, and 
   clock.now -= 60 * MIN;
   engine.decisions.approveStep(run, "pr", "approved");
   expect(hold("a2")).toBeNull();
+  clock.now += MIN;
+  engine.commits.commit("fox", "a3", "Unseen");
+  expect(hold("a3")).toEqual(['"Pull request" has not been approved.']);
 });
 
 test("a push waits for the person's Run, and ends the task when nothing comes after it", () => {
@@ -468,7 +472,7 @@ test("the person lets the commit go that they read about, not a later one", () =
   ]);
 });
 
-test("while workflows are off, no landing waits for the person: nothing holds it, and nothing asks", async () => {
+test("switched off, workflows hold and ask about the landing of an open task alone", async () => {
   let isOn = true;
   const { engine } = testEngine({ workflow: flow([{ id: "merge", kind: "merge" }]), enabled: () => isOn });
   const told = vi.fn();
@@ -478,5 +482,37 @@ test("while workflows are off, no landing waits for the person: nothing holds it
   expect(waits.of("fox")).toEqual([{ run, kind: "land" }]);
   isOn = false;
   waits.changed();
-  expect(waits.of("fox")).toEqual([]);
+  expect(waits.of("fox")).toEqual([{ run, kind: "land" }]);
+  engine.tasks.done("fox");
+  waits.changed();
+  expect([waits.of("fox"), engine.landing.mergeCheck("fox", "a1")]).toEqual([[], null]);
+});
+
+test("switched off, workflows hold a push until the person has let it, also where its agent calls the task done", () => {
+  let isOn = true;
+  const { engine } = testEngine({
+    workflow: flow([
+      { id: "build", kind: "work" },
+      { id: "pr", kind: "pr", name: "PR", start: "run" },
+    ]),
+    enabled: () => isOn,
+  });
+  const hold = () => engine.landing.landingHold("fox", "a1", { by: "pr" });
+  engine.tasks.begin("fox", "Window");
+  engine.reports.stepDone("fox");
+  engine.tasks.done("fox");
+  const run = engine.tasks.begin("fox", "Door");
+  engine.commits.commit("fox", "a1", "door");
+  isOn = false;
+  engine.reports.stepDone("fox");
+  const done = () => engine.tasks.done("fox");
+  expect(done).toThrow('"PR" has not been approved. Stop here and wait');
+  expect(hold()).toEqual(['"PR" has not been approved.']);
+  engine.decisions.declineStep(run, "pr");
+  expect(done).toThrow('"PR" was refused.');
+  engine.decisions.askAgain(run, "pr");
+  engine.decisions.approveStep(run, "pr", "approved");
+  expect(hold()).toBeNull();
+  done();
+  expect(engine.core.byId(run)?.status).toBe("done");
 });

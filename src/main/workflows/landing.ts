@@ -5,11 +5,12 @@ import { isLanding, type LandingKind, landingKind } from "../../shared/workflows
 import { holdsOf, type MergeCheck, planOf } from "../../shared/workflows/landing";
 import { openLane } from "../../shared/workflows/lanes";
 import { auditSetAside } from "../../shared/workflows/questions";
-import { latestRound, type Run } from "../../shared/workflows/run";
+import { commitsOf, latestRound, type Run } from "../../shared/workflows/run";
 import {
   checkRuns,
   endsBy,
   entriesFor,
+  isThrough,
   isToMerge,
   needsApproval,
   reported,
@@ -51,7 +52,7 @@ export function createLanding(
   { planRequired, finish }: Pick<Tasks, "planRequired" | "finish">,
   audits: Audits,
 ) {
-  const { deps, append, hasLet, mine, ownerOf, taskOf, states } = core;
+  const { deps, append, hasLet, holds, mine, ownerOf, taskOf, states } = core;
   const { letLand } = deps;
   const taskFor = (agentId: string, head: string, by?: LandingKind) =>
     by ? taskOf(agentId, by, head) : ownerOf(agentId, head);
@@ -80,14 +81,14 @@ export function createLanding(
     });
   }
 
-  /** Whether workflows are switched on or not. */
-  function checkOf(
+  /** Null when nothing could hold it. */
+  function mergeCheck(
     agentId: string,
     head: string,
     { auditable = true, by, task }: LandingOptions = {},
   ): MergeCheck | null {
     const run = task ?? taskFor(agentId, head, by);
-    if (!run) return null;
+    if (!run || !holds(run)) return null;
     const gated = mergeRequired(run);
     if (!gated && !run.workflow?.steps.some(isOwnGate)) return null;
 
@@ -129,12 +130,10 @@ export function createLanding(
       notes: notes.filter(isSentence),
     };
   }
-  /** Null when nothing could hold it. */
-  const mergeCheck = (...of: Parameters<typeof checkOf>) => (deps.enabled() ? checkOf(...of) : null);
 
   /** What the person hasn't let of the agent's earlier tasks, whose work lies below. */
   const below = (run: Run, by: LandingKind): string[] =>
-    unletBelow(run, mine(run.agent), core.ctx, by).flatMap((other) =>
+    unletBelow(run, mine(run.agent).filter(holds), core.ctx, by).flatMap((other) =>
       whyNot(other, core.ctx(other), by).map((reason) => `"${other.title}" goes along: ${reason}`),
     );
 
@@ -162,8 +161,7 @@ export function createLanding(
   }
 
   const landingState = (run: Run) => states(run).find(({ kind }) => isLanding(kind))?.state;
-  const nextLanding = (run: Run) =>
-    states(run).find(({ kind, state }) => isLanding(kind) && state !== "passed" && state !== "skipped");
+  const nextLanding = (run: Run) => states(run).find((step) => isLanding(step.kind) && !isThrough(step));
   /** The agent is at work that was added to the task. */
   const isAdding = (run: Run) => openLane(run, core.ctx(run)) !== undefined;
   /** Made since for added work: the person let out what was there by then. */
@@ -218,7 +216,7 @@ export function createLanding(
 
   /** What the task says to it, whose newest commit that is: the agent takes its work along. */
   function holdOf(agentId: string, commit: string, by?: LandingKind): string[] {
-    const run = core.byId(core.runWith(commit) ?? "");
+    const run = core.runWith(commit);
     const held = run && landing.landingHold(run.agent, commit, { by, task: run });
     const said = run && by ? whyNot(run, core.ctx(run), by) : [];
     const reasons = held && said.length > 0 ? said : (held ?? []);
@@ -227,7 +225,7 @@ export function createLanding(
   }
 
   function besideHeld(commit: string): string {
-    const commits = commitsOf(core.byId(core.runWith(commit) ?? ""));
+    const commits = commitsOf(core.runWith(commit));
     const subject = commits.find(({ sha }) => sha === commit)?.subject;
     return `It takes along commits that the agent's branch doesn't have${subject ? `, the last of them "${subject}"` : ""}.`;
   }
@@ -235,10 +233,11 @@ export function createLanding(
   /** It is of the very task that answers for the head, or of none: nobody has let it, whatever they said of the branch. */
   function isBeside(agentId: string, head: string, commit: string, { by, also }: LandingOptions): boolean {
     const task = by && !also?.includes(head) ? taskOf(agentId, by, head) : undefined;
-    const run = core.byId(core.runWith(commit) ?? "");
+    const run = core.runWith(commit);
     const isLeftover = ({ agent, landed }: Run) => agent === agentId && landed !== undefined;
     return (
       !!task &&
+      holds(task) &&
       mergeRequired(task) &&
       (!run || run.id === task.id || isLeftover(run) || run.above?.includes(agentId) === true)
     );
@@ -254,7 +253,7 @@ export function createLanding(
       const isAllowed = (commit: string) => {
         if (!word || !hasLet(word, commit) || (word.by && by && word.by !== by)) return false;
         const isOther = commit !== head || also.includes(head);
-        const run = isOther ? core.byId(core.runWith(commit) ?? "") : taskFor(agentId, head, by);
+        const run = isOther ? core.runWith(commit) : taskFor(agentId, head, by);
         // Their last word holds.
         return !run || !saidNo(run, by ?? endsBy(run), word.at);
       };
@@ -262,7 +261,7 @@ export function createLanding(
       const others = also.filter((commit) => !isAllowed(commit));
       // What the task says of its branch it doesn't say again of what lies beside that.
       const task = own.length > 0 && by ? taskOf(agentId, by, head)?.id : undefined;
-      const along = others.filter((commit) => !task || core.runWith(commit) !== task);
+      const along = others.filter((commit) => !task || core.runWith(commit)?.id !== task);
       const held = new Set([...own, ...along.flatMap((commit) => holdOf(agentId, commit, by))]);
       const beside = held.size === 0 && others.find((commit) => isBeside(agentId, head, commit, options));
       if (beside) held.add(besideHeld(beside));
@@ -275,7 +274,7 @@ export function createLanding(
       deps.changed();
     },
     /** Refuses what still holds it. */
-    assertLandable: (...of: Parameters<typeof checkOf>): void => refuseBlocked(mergeCheck(...of)),
+    assertLandable: (...of: Parameters<typeof mergeCheck>): void => refuseBlocked(mergeCheck(...of)),
 
     /**
      * Records that it lands; refuses what is held, unless it lands `anyway`. `unchecked`: nobody was asked before. A push of
@@ -287,12 +286,10 @@ export function createLanding(
       { anyway, unchecked, auditable, by }: LandingOptions & { anyway?: boolean; unchecked?: boolean } = {},
     ): void {
       const run = ownerOf(agentId, head);
-      // Switched off, workflows hold nothing; the tasks that are still open end as they would, and tell what wasn't met.
-      const isOn = deps.enabled();
-      if (!run || (!isOn && run.status !== "open") || (by === "pr" && endsBy(run) !== by)) return;
-      const check = checkOf(agentId, head, { auditable });
-      const skipped = unchecked && isOn ? [SKIPPED_HOLD] : [];
-      if (!anyway && isOn) refuseBlocked(check);
+      if (!run || !holds(run) || (by === "pr" && endsBy(run) !== by)) return;
+      const check = mergeCheck(agentId, head, { auditable });
+      const skipped = unchecked ? [SKIPPED_HOLD] : [];
+      if (!anyway) refuseBlocked(check);
       takeAlong(run, head, by ?? endsBy(run));
       if (!check) {
         if (endsBy(run) !== "pr") return;
@@ -301,7 +298,7 @@ export function createLanding(
         return;
       }
       letLand.delete(agentId);
-      const held = unchecked || !isOn ? holdsOf(check) : check.blocking;
+      const held = unchecked ? holdsOf(check) : check.blocking;
       logMerge(check.run.id, head, [...held, ...(check.asideAudit ? [ASIDE_HELD] : []), ...skipped], by);
       if (check.land === "pr") endAtPush(check.run.id);
       else endAtMerge(check.run.id);
@@ -354,7 +351,6 @@ function mergeRequired(run: Run): boolean {
 /** That head has landed, and nothing is left to do with it. */
 const isThere = (run: Run, head: string) => run.landed?.head === head && !isToMerge(run);
 
-const commitsOf = (run: Run | undefined) => run?.rounds.flatMap(({ commits }) => commits) ?? [];
 const ownCommits = (run: Run) => commitsOf(run).filter(({ subject }) => !SNAPSHOT.test(subject)).length;
 
 const isSentence = (text: string | false): text is string => text !== false;

@@ -48,7 +48,7 @@ export function createPersonAnswers({ workflows, held, push, askForPr, wake }: P
     },
 
     skip: (runId: string, step: string, note?: string): string =>
-      texts.stepSkipped(decisions.skipStep(runId, step), nextOf(runId), note),
+      texts.skippedByPerson([decisions.skipStep(runId, step)], nextOf(runId), note),
     /** They don't want that step now: they are asked next what comes of it. */
     refuse(runId: string, step: string, note?: string): string {
       const name = decisions.declineStep(runId, step);

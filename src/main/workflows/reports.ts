@@ -6,6 +6,7 @@ import { isOpenWork, openLane } from "../../shared/workflows/lanes";
 import { hasLanded, latestRound, type Round, type Run } from "../../shared/workflows/run";
 import {
   entriesFor,
+  isThrough,
   type Lane,
   type NextStep,
   reported,
@@ -38,20 +39,14 @@ interface Skip {
 }
 
 export function createReports(core: Core) {
-  const { deps, append, mine, openRun, states } = core;
-
-  const logStep = (
-    run: Run,
-    entry: { step: string; state: "done" | "skipped" | "reopen"; note?: string; item?: number },
-  ) => append({ k: "step", t: deps.now(), run: run.id, round: latestRound(run).n, ...entry });
-  const reopenRun = (run: Run) => append({ k: "reopen", t: deps.now(), run: run.id });
+  const { deps, append, logStep, mine, openRun, reopenDone, states } = core;
 
   /** What is through already, or was skipped, is passed over: nobody must wait for it. */
   function nextAfter(run: Run, id: string, lane: readonly StepView[] = []): NextStep | undefined {
     const steps = run.workflow?.steps ?? [];
     const from = steps.findIndex((step) => step.id === id) + 1;
     const views = [...lane, ...states(run).slice(lane.length)];
-    const next = steps.find((_, at) => at >= from && !isMet(views[at]!));
+    const next = steps.find((_, at) => at >= from && !isThrough(views[at]!));
     if (next && !isLanding(next.kind)) return shape(next);
     // The landing waits for all the work.
     const now = core.byId(run.id)!;
@@ -67,14 +62,14 @@ export function createReports(core: Core) {
     if (!step.optional) throw new Refusal(`"${step.name}" is not optional: do it, or ask the person.`);
     const note = why.trim().slice(0, REASON_MAX);
     if (!note) throw new Refusal("Say why in a few words: a skipped step needs a reason.");
-    logStep(run, { step: step.id, state: "skipped", note, ...(lane && { item: lane.item }) });
+    logStep(run, step.id, "skipped", { note, ...(lane && { item: lane.item }) });
     return { done: step.id, skipped: true, ...follows(run, step.id, lane) };
   }
 
   /** The first work went out before what was added to it was done: that has to follow. */
   function landAgain(run: Run): void {
     const landing = run.workflow?.steps.find(({ kind }) => isLanding(kind));
-    if (landing && hasLanded(run) && !openLane(run, core.ctx(run))) logStep(run, { step: landing.id, state: "reopen" });
+    if (landing && hasLanded(run) && !openLane(run, core.ctx(run))) logStep(run, landing.id, "reopen");
   }
 
   /** A report for one piece of added work; without an id for what is under way there, or what has to wait. */
@@ -89,12 +84,12 @@ export function createReports(core: Core) {
     if (view.kind !== "work") {
       throw new Refusal(`${named} is not a step you report: the plan is submitted with ${TOOL.plan_submit}.`);
     }
-    if (isMet(view)) throw new Refusal(`"${view.name}" is already done for item ${item}.`);
+    if (isThrough(view)) throw new Refusal(`"${view.name}" is already done for item ${item}.`);
     const before = stepOn(steps.slice(0, steps.indexOf(view)));
     if (before) throw new Refusal(`"${before.name}" comes before ${named}: ${howToMeet(before, ".")}`);
     const step = stepOf(run.workflow, view.id)!;
     if (o.skipped) skip(run, step, o.why ?? "", lane);
-    else logStep(run, { step: step.id, state: "done", item });
+    else logStep(run, step.id, "done", { item });
     landAgain(core.byId(run.id)!);
     return { done: step.id, ...(o.skipped && { skipped: true }), ...follows(core.byId(run.id)!, step.id, lane) };
   }
@@ -119,7 +114,7 @@ export function createReports(core: Core) {
       throw new Refusal(`"${id}" is not a step you report: the app or the person does it.`);
     }
     if (!reported(round, id) || step === sentBack?.step) return step;
-    const lane = core.lanes(run).find(({ steps }) => steps.some((view) => view.id === id && !isMet(view)));
+    const lane = core.lanes(run).find(({ steps }) => steps.some((view) => view.id === id && !isThrough(view)));
     if (lane) return { lane };
     const fix = sentBack
       ? ` ${sentBack.by === "person" ? "Work" : "A check"} was sent back: report the fix with ${TOOL.step_done}("${sentBack.step.id}"), or with no id.`
@@ -129,8 +124,8 @@ export function createReports(core: Core) {
 
   /** Puts a step back to open, and with it a run that was done. */
   function reopen(run: Run, id: string, note = ""): string {
-    if (run.status === "done") reopenRun(run);
-    logStep(run, { step: id, state: "reopen", ...(note && { note }) });
+    reopenDone(run);
+    logStep(run, id, "reopen", note ? { note } : {});
     return stepOf(run.workflow, id)?.name ?? id;
   }
 
@@ -141,7 +136,7 @@ export function createReports(core: Core) {
     stepDone(agentId: string, id?: string, o: Skip & { item?: number } = {}): StepDoneResult {
       const last = mine(agentId)[0];
       // A check sent the work back after the agent had called it done.
-      if (last?.status === "done" && !openRun(agentId) && states(last).some(isRetried)) reopenRun(last);
+      if (last && !openRun(agentId) && states(last).some(isRetried)) reopenDone(last);
       const run = core.taskNow(agentId);
       if (!hasSteps(run)) throw new Refusal("This task has no steps to report.");
       if (o.item !== undefined) {
@@ -164,7 +159,7 @@ export function createReports(core: Core) {
         throw new Refusal(`"${before.name}" comes before "${target.name}": ${how}`);
       }
       if (o.skipped) return skip(run, target, o.why ?? "");
-      logStep(run, { step: target.id, state: "done" });
+      logStep(run, target.id, "done");
       const now = states(core.byId(run.id)!);
       const waiting = now.find(({ state, kind }) => state === "waiting" && (kind === "work" || kind === "approve"));
       const checking = now.some(({ state, kind }) => kind === "check" && (state === "running" || state === "waiting"));
@@ -187,7 +182,7 @@ export function createReports(core: Core) {
       const note = why.trim().slice(0, REASON_MAX);
       if (!note) throw new Refusal("Say why in a few words: the person is told.");
       const view = states(run).find((view) => view.id === id);
-      if (!view || (!isMet(view) && view.state !== "failed")) {
+      if (!view || (!isThrough(view) && view.state !== "failed")) {
         throw new Refusal(`"${step.name}" has not been reported yet, so there is nothing to reopen.`);
       }
       if ((step.kind === "pr" || step.kind === "merge") && hasLanded(run)) {
@@ -225,7 +220,6 @@ export function createReports(core: Core) {
 }
 
 const hasSteps = (run: Run): run is RunWithSteps => run.workflow !== undefined;
-const isMet = ({ state }: StepView) => state === "passed" || state === "skipped";
 /** The agent's own to do now. */
 const isDue = ({ kind, state }: StepView) => state === "running" && (kind === "work" || kind === "plan");
 const isRetried = ({ kind, state, tries }: StepView) => kind === "check" && state === "running" && !!tries;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { summaryAfter, type WorkflowChanges, type WorkflowSummary } from "../../shared/workflows/summary";
 import { createSpending } from "../usage/spending";
+import { createDecisionNotes } from "./decisionNotes";
 import { flow, PLAN, testAnswers, testEngine } from "./fixture";
 import { createHeldMerges } from "./heldMerges";
 import { runRequests } from "./requests";
@@ -19,25 +20,25 @@ function office(...steps: Parameters<typeof flow>[0]) {
   const approved: string[] = [];
   /** Those that only git knows yet. */
   const commits: string[] = [];
-  const skips = new Map();
   const held = createHeldMerges(undefined, engine.core.deps.now);
   const push = (channel: string, ...args: unknown[]) => {
     if (channel === "receipt") told.push(`${channel}: ${args[1]}`);
   };
-  const start = () =>
-    runRequests({
+  const mailbox = { tell: (_: string, note: string) => void told.push(note) };
+  const start = () => {
+    const hint = (id: string) => (engine.decisions.refusedFor(id) || held.of(id) ? " (or by phone)" : "");
+    const tell: typeof mailbox.tell = (...of) => mailbox.tell(...of);
+    return runRequests({
       workflows: engine,
       answers: testAnswers(engine, { held, push, askForPr: async (id) => void approved.push(id) }),
+      notes: createDecisionNotes({ workflows: engine, push, tell, wake: () => {}, hint }),
       summary: createSummary({ core: engine.core, spending: async () => spending }),
-      push,
-      tell: (_, note) => void told.push(note),
-      wake: () => {},
-      hint: (id) => (engine.decisions.refusedFor(id) || held.of(id) ? " (or by phone)" : ""),
+      ...{ tell, hint },
       attachCommits: async () => {
         for (const sha of commits.splice(0)) engine.commits.commit("ann", sha, sha);
       },
-      skips,
     });
+  };
   return {
     engine,
     ask: start(),
@@ -47,6 +48,7 @@ function office(...steps: Parameters<typeof flow>[0]) {
       start();
       await engine.core.ready;
     },
+    mailbox,
     told,
     held,
     spending,
@@ -85,6 +87,34 @@ test("steps skipped in a row are told in one note, also by the next start; when 
   vi.advanceTimersByTime(2_000);
   expect(told).toEqual(['receipt: [Quillmoor] Your step "push" was skipped by the person. Go on with the next step.']);
   expect([engine.core.byId(id)?.status, engine.core.byId(next)?.status]).toEqual(["done", "open"]);
+});
+
+test("what was skipped of a task that left no trace isn't told in the next one", () => {
+  const { engine, ask, told, id } = office(
+    work("one", { optional: true }),
+    work("two", { optional: true }),
+    work("end"),
+  );
+  ask["workflows:skip-step"]?.(window, id, "one");
+  engine.tasks.endByAgent("ann", "Not needed", { changed: false, asked: false });
+  ask["workflows:skip-step"]?.(window, engine.tasks.begin("ann", "Window"), "two");
+  vi.advanceTimersByTime(2_000);
+  expect(told).toEqual([expect.stringMatching(/^Your step "two" was skipped/)]);
+});
+
+test("what an app that was killed didn't tell of a decision, the next one does, and once", async () => {
+  const { engine, ask, told, mailbox, restart, id } = office(work("build", { start: "run" }), work("test"));
+  await engine.core.ready;
+  const { tell } = mailbox;
+  mailbox.tell = () => {
+    throw new Error("killed");
+  };
+  expect(() => ask["workflows:start-step"]!(window, id, "build", "Now")).toThrow("killed");
+  mailbox.tell = tell;
+  await restart();
+  expect(told).toEqual(['The person pressed Run: start your step "build" now. They said: Now']);
+  await restart();
+  expect(told).toHaveLength(1);
 });
 
 test("a decision reaches the agent; a push is told once the branch may go", async () => {

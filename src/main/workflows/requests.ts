@@ -2,52 +2,32 @@
 import type { Handlers } from "../../bridge/table";
 import { isRecord, trimmedText } from "../../shared/clean";
 import { COMMITTED_SINCE } from "../../shared/code";
-import { OFFICE_MARK } from "../../shared/mail";
 import { Refusal } from "../../shared/refusal";
 import { alongWith } from "../../shared/workflows/along";
 import type { PlanAnswer } from "../../shared/workflows/events";
 import { NOTE_MAX, runDropped } from "../../shared/workflows/texts";
 import { stepOf } from "./core";
+import type { DecisionNotes } from "./decisionNotes";
 import type { Parts } from "./parts";
 import type { PersonAnswers } from "./personAnswers";
 import type { PlanDecision } from "./plans";
-import { type SkipNotesDeps, skipHold } from "./skipNotes";
 import type { Summary } from "./summary";
 
-interface RunRequestsDeps extends Pick<Parts, "workflows" | "push" | "wake" | "hint"> {
+interface RunRequestsDeps extends Pick<Parts, "workflows" | "tell" | "hint"> {
   answers: PersonAnswers;
+  notes: DecisionNotes;
   summary: Summary;
-  /** Types a note of the office into the agent, once it is free, unless that run is called off by then. */
-  tell(agentId: string, note: string, run?: string): void;
   /** Attaches the agent's new commits to its tasks. */
   attachCommits(agentId: string): Promise<void>;
-  /** What each agent is still to be told of skipped steps. */
-  skips: SkipNotesDeps["skips"];
 }
 
 export function runRequests(deps: RunRequestsDeps): Handlers {
-  const { workflows, answers, summary, push, hint } = deps;
+  const { workflows, answers, summary, hint, notes } = deps;
   const { byId, mine, ctx } = workflows.core;
-
-  /** Who decides in the window may be on their phone when the next thing waits for them. */
-  function tell(runId: string, note: string): void {
-    const run = byId(runId);
-    if (run) deps.tell(run.agent, note + hint(run.agent), runId);
-  }
-  /** The same for what the agent is to do now: it wakes for it. */
-  function call(runId: string, note: string): void {
-    tell(runId, note);
-    const run = byId(runId);
-    if (run) deps.wake(run.agent);
-  }
-  /** Its chat shows the words; there is nothing to do for it. */
-  const show = (agentId: string, text: string) => push("receipt", agentId, OFFICE_MARK + text, Date.now());
-
-  const skipped = skipHold({ workflows, skips: deps.skips, tell, call, show });
 
   function end(runId: string, why: string, note?: string): void {
     const told = answers.end(runId, why, note);
-    show(byId(runId)!.agent, told);
+    notes.show(byId(runId)!.agent, told);
   }
 
   /** An approval is good for all that was committed by then: it must not take along what the person hasn't seen. */
@@ -69,37 +49,39 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
       if (state !== "approved" && state !== "changes" && state !== "released") {
         throw new Refusal("Choose approved, changes or released.");
       }
-      call(runId, answers.decidePlan(runId, state, planDecision(o)));
+      notes.call(runId, () => answers.decidePlan(runId, state, planDecision(o)));
     },
 
-    "workflows:start-step": (_, runId, step, note) => call(runId, answers.run(runId, step, textOf(note))),
+    "workflows:start-step": (_, runId, step, note) => notes.call(runId, () => answers.run(runId, step, textOf(note))),
     "workflows:skip-step": (_, runId, step, note) =>
-      skipped(runId, workflows.decisions.skipStep(runId, step), textOf(note)),
-    "workflows:skip-answer": (_, runId, approve, note) => call(runId, answers.skipping(runId, !!approve, textOf(note))),
-    "workflows:close-step": (_, runId, step) => call(runId, answers.close(runId, step)),
+      notes.skip(runId, () => workflows.decisions.skipStep(runId, step), textOf(note)),
+    "workflows:skip-answer": (_, runId, approve, note) =>
+      notes.call(runId, () => answers.skipping(runId, !!approve, textOf(note))),
+    "workflows:close-step": (_, runId, step) => notes.call(runId, () => answers.close(runId, step)),
     "workflows:approve-step": async (_, runId, id, decision, note, read) => {
       const verdict = decision === "changes" ? "changes" : "approved";
       if (verdict === "approved" && typeof read === "string") await refuseUnread(runId, String(id), read);
-      const told = answers.verdict(runId, String(id), verdict, textOf(note));
+      const decide = () => answers.verdict(runId, String(id), verdict, textOf(note));
       // An approved push is told as soon as the branch may go.
       const isPush = stepOf(byId(runId)?.workflow, String(id))?.kind === "pr";
-      if (verdict === "changes" || !isPush) call(runId, told);
+      if (verdict === "changes" || !isPush) notes.call(runId, decide);
+      else decide();
     },
     "workflows:decline-step": (_, runId, id, note) => {
       const step = stepOf(byId(runId)?.workflow, id);
       if (!step) throw new Refusal("No such step.");
-      if (step.optional) skipped(runId, workflows.decisions.skipStep(runId, step.id), textOf(note));
-      else tell(runId, answers.refuse(runId, step.id, textOf(note)));
+      if (step.optional) notes.skip(runId, () => workflows.decisions.skipStep(runId, step.id), textOf(note));
+      else notes.tell(runId, () => answers.refuse(runId, step.id, textOf(note)));
     },
     "workflows:refused-answer": (_, runId, id, choice, note) => {
       if (!byId(runId)) throw new Refusal("No such run.");
       const words = textOf(note);
-      if (choice === "skip") skipped(runId, workflows.decisions.skipRefused(runId, String(id)), words);
-      else if (choice === "later") tell(runId, answers.later(runId, String(id), words));
+      if (choice === "skip") notes.skip(runId, () => workflows.decisions.skipRefused(runId, String(id)), words);
+      else if (choice === "later") notes.tell(runId, () => answers.later(runId, String(id), words));
       else if (choice === "stop") end(runId, "The person stopped the run after refusing a step.", words);
       else throw new Refusal("Choose skip, later or stop.");
     },
-    "workflows:ask-again": (_, runId, step) => tell(runId, answers.again(runId, step)),
+    "workflows:ask-again": (_, runId, step) => notes.tell(runId, () => answers.again(runId, step)),
 
     "workflows:end-run": (_, runId, why) => end(runId, textOf(why)),
     "workflows:drop-run": (_, runId, note) => {

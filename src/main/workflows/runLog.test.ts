@@ -57,6 +57,27 @@ test("no log, a log that is gone, and one put in its place", async () => {
   expect([before, log.changedSince(1), log.changedSince(2)]).toEqual([["b"], [], undefined]);
 });
 
+test("what is decided together counts at once, and is written whole or not at all", () => {
+  const { file, log } = newLog(begin("a"));
+  const before = readFileSync(file, "utf8");
+  const decide = (and: () => void) =>
+    log.together(() => {
+      log.append(commit("a", "a1"));
+      log.append({ k: "done", t: 10, run: "a" });
+      expect([log.runWith("a1")?.status, readFileSync(file, "utf8")]).toEqual(["done", before]);
+      and();
+    });
+  const fail = () => {
+    throw new Error("refused");
+  };
+  expect(() => decide(fail)).toThrow("refused");
+  expect([log.byId("a")?.status, log.runWith("a1"), readFileSync(file, "utf8")]).toEqual(["open", undefined, before]);
+  decide(() => {});
+  log.append({ k: "reopen", t: 11, run: "a" });
+  expect(log.runs()).toMatchObject([{ status: "open", reopened: 1, rounds: [{ commits: [{ sha: "a1" }] }] }]);
+  expect(log.runs()).toEqual(createRunLog(file).runs());
+});
+
 test("a run that was given out never changes; the next look finds another", () => {
   const { log } = newLog(begin("a"), begin("b"));
   const [a, b] = log.runs();
@@ -124,7 +145,7 @@ test("a branch head belongs to the task that committed it, unless a later one ha
   const { log } = newLog(begin("a"), commit("a", "early"), begin("b"), commit("a", "late"), commit("b", "own"));
   const owner = (head?: string) => log.ownerOf("ann", head)?.id;
   expect([owner("early"), owner("late"), owner("own"), owner("unknown"), owner()]).toEqual(["a", "b", "b", "b", "b"]);
-  expect([log.runWith("late"), log.runWith("unknown"), log.ownerOf("bob")]).toEqual(["a", undefined, undefined]);
+  expect([log.runWith("late")?.id, log.runWith("unknown"), log.ownerOf("bob")]).toEqual(["a", undefined, undefined]);
 });
 
 test("the file has one line for each event, and nothing else", () => {

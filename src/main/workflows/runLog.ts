@@ -15,6 +15,8 @@ export function createRunLog(file: string) {
   let events: readonly RunEvent[] = [];
   let fold = createFold();
   let isRead = false;
+  /** What is being decided. */
+  let decided: RunEvent[] | undefined;
 
   /** Who goes through a branch's commits asks thousands of times in one go: the file is looked at once for all of that. */
   function readOn(): void {
@@ -49,30 +51,39 @@ export function createRunLog(file: string) {
     /** Settles when a long log has been read; until then whoever asks has to wait for it. */
     ready: readAll(),
     /** What is given together is written at one stroke: an app that is killed leaves all of it or nothing. */
-    append: (...added: RunEvent[]) => {
+    append(...added: RunEvent[]): void {
       isRead = false;
-      log.append(...added);
+      if (decided) {
+        for (const event of added) now().add(event);
+        decided.push(...added);
+      } else log.append(...added);
     },
-    /** All runs, oldest first. */
+    /** The same for all that is appended while it decides, which counts at once. */
+    together(decide: () => void): void {
+      decided = [];
+      try {
+        decide();
+        log.append(...decided);
+      } catch (error) {
+        // What didn't get into the file never was.
+        if (decided.length > 0) events = [];
+        throw error;
+      } finally {
+        decided = undefined;
+        isRead = false;
+      }
+    },
+    // What each of these tells, `fold.ts` says.
     runs: () => now().all(),
     byId: (runId: string) => now().byId(runId),
     mine,
     /** The newest of its runs that is open. */
     openRun: (agentId: string) => mine(agentId).find(({ status }) => status === "open"),
-    /** The ids of all open runs. */
     open: () => now().open,
-    /** How many events the log has. */
     version: () => now().version(),
-    /** The runs that later events are about, or those until a version, dropped ones too; undefined for one that never was. */
     changedSince: (version: number, until?: number) => now().changedSince(version, until),
-    /** The id of the run that the commit is attached to, whosever it is. */
-    runWith: (sha: string) => now().runWith(sha),
-    /** The runs whose work is in that commit, which may be a copy. */
-    workIn: (commit: Commit) => {
-      const fold = now();
-      return fold.workIn(commit).flatMap((id) => fold.byId(id) ?? []);
-    },
-    /** The run that the commits of a branch head belong to; the agent's newest without a head. */
+    runWith: (sha?: string) => now().runWith(sha),
+    workIn: (commit: Commit) => now().workIn(commit),
     ownerOf: (agentId: string, head?: string) => now().ownerOf(agentId, head),
   };
 }

@@ -7,7 +7,7 @@ import { namedSkills, toRunWorkflow, type WorkflowDef } from "../../shared/workf
 import type { WorkflowEntry } from "../../shared/workflows/entries";
 import { missingWorkflow } from "../../shared/workflows/notices";
 import { defaultWorkflow, enabledHere, pickEntry, usesNoWorkflow } from "../../shared/workflows/prefs";
-import type { Round } from "../../shared/workflows/run";
+import { commitsOf } from "../../shared/workflows/run";
 import { troubleOf } from "../../shared/workflows/trouble";
 import { isFolder } from "../base/files";
 import type { With } from "../made";
@@ -17,6 +17,7 @@ import { auditRequests } from "./auditRequests";
 import { planInstruction as instructionFor } from "./brief";
 import { checkRequests } from "./checkRequests";
 import type { WorkflowsDeps } from "./core";
+import { createDecisionNotes } from "./decisionNotes";
 import { createWorkflows } from "./engine";
 import { createFollowUp } from "./followUp";
 import { createForAgents } from "./forAgents";
@@ -63,14 +64,16 @@ export function startWorkflows(app: Needs) {
   const approvals = createApprovals(join(home, "workflow-approvals.json"));
   const held = createHeldMerges(inRecords(records, "held"));
   /** What the person decides of a task may let out what git held back. */
+  const reviewHeld = () => held.review(workflows) && push("landing");
   const changed = () => {
     push("workflows");
-    if (held.review(workflows)) push("landing");
+    reviewHeld();
   };
   const workflows = createWorkflows(join(home, "runs.jsonl"), engineDeps(app, store, approvals, changed));
 
   const taskWaits = createTaskWaits(workflows, held, agents.attention.refresh);
   app.dropWhenChanged(taskWaits.changed);
+  prefs.onChange(reviewHeld);
   prefs.onChange(taskWaits.changed);
 
   const { fromOffice: tell, fromPerson: say } = agents.mailbox;
@@ -109,7 +112,7 @@ export function startWorkflows(app: Needs) {
     ready: () => workflows.core.ready,
     inRun: (id) => workflows.core.openRun(id) !== undefined,
     calledOff: (run) => (workflows.core.byId(run)?.status ?? "stopped") === "stopped",
-    commitsOf: (id) => workflows.core.mine(id).flatMap(({ rounds }) => rounds.flatMap(shasOf)),
+    commitsOf: (id) => workflows.core.mine(id).flatMap((run) => commitsOf(run).map(({ sha }) => sha)),
     taskWaits: taskWaits.of,
     blockEdit: workflows.gates.editBlock,
     mayWriteUnasked: workflows.gates.isOwnPlan,
@@ -131,16 +134,16 @@ export function startWorkflows(app: Needs) {
   });
 
   const toAgent = { tell, wake: agents.wake };
+  const notes = createDecisionNotes({ workflows, push, hint: gates.hint, ...toAgent });
   dispatch.handle(
     runRequests({
-      ...{ workflows, answers, push, attachCommits, ...toAgent },
+      ...{ workflows, answers, notes, tell, attachCommits },
       summary: createSummary({ core: workflows.core, spending: usage.spending }),
       hint: gates.hint,
-      skips: inRecords(records, "skipped"),
     }),
   );
   dispatch.handle(landingRequests({ workflows, answers, held, push, nudge: goAhead.nudge, ...toAgent }));
-  dispatch.handle(checkRequests({ workflows, approvals, list: store.list, tell, changed, ...followUp }));
+  dispatch.handle(checkRequests({ workflows, approvals, list: store.list, notes, changed, ...followUp }));
   dispatch.handle(auditRequests({ workflows, answers, byId, ...followUp }));
 
   const skills = (workflow: Pick<WorkflowDef, "steps">, project?: string) =>
@@ -191,8 +194,6 @@ export function startWorkflows(app: Needs) {
     goAhead,
   };
 }
-
-const shasOf = ({ commits }: Round) => commits.map(({ sha }) => sha);
 
 /** What the engine asks of the app. */
 function engineDeps(app: Needs, store: WorkflowStore, approvals: Approvals, tellWindows: () => void): WorkflowsDeps {

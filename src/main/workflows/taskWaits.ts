@@ -7,14 +7,15 @@ import type { HeldMerges } from "./heldMerges";
 const ofRun = perRun(waitsOf);
 
 /** What the agents' tasks wait for from the person. It is asked for with every event, and looked up once a change. */
-export function createTaskWaits(workflows: Workflows, held: HeldMerges, tell: () => void) {
+export function createTaskWaits({ core }: Workflows, held: HeldMerges, tell: () => void) {
   const known = new Map<string, readonly TaskWait[]>();
   let ready = false;
   const changed = () => {
     known.clear();
     if (ready) tell();
   };
-  const { core } = workflows;
+  /** Where nothing holds a landing, nobody is asked about one. */
+  const waitsNow: typeof waitsOf = (run, ctx) => ofRun(run, ctx).filter((kind) => core.holds(run) || !isOfBranch(kind));
   /** Each run is looked at once; years of them would take their time. */
   async function begin() {
     await core.ready;
@@ -28,8 +29,7 @@ export function createTaskWaits(workflows: Workflows, held: HeldMerges, tell: ()
     of(agentId: string): readonly TaskWait[] {
       const waits = known.get(agentId);
       if (waits || !ready) return waits ?? [];
-      const all = taskWaits(core.mine(agentId), core.ctx, held.of(agentId), ofRun);
-      const now = core.deps.enabled() ? all : all.filter(({ kind }) => !isOfBranch(kind));
+      const now = taskWaits(core.mine(agentId), core.ctx, held.of(agentId), waitsNow);
       known.set(agentId, now);
       return now;
     },

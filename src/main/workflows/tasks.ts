@@ -1,12 +1,12 @@
 // How a task begins, takes more work, and ends.
 import { Refusal } from "../../shared/refusal";
-import { isLeft } from "../../shared/workflows/along";
+import { isLeft, whyNot } from "../../shared/workflows/along";
 import { namedSkills, type RunStep } from "../../shared/workflows/definition";
 import type { RunEvent, TroubleKind } from "../../shared/workflows/events";
 import { isOpenWork, isOver, openLane } from "../../shared/workflows/lanes";
 import { noWorkRecorded } from "../../shared/workflows/questions";
 import { hasLanded, latestRound, type Run } from "../../shared/workflows/run";
-import { reported, started, stepOn, stepsLeft, waitsToBegin } from "../../shared/workflows/steps";
+import { endsBy, reported, started, stepOn, stepsLeft, waitsToBegin } from "../../shared/workflows/steps";
 import type { StepNow } from "./brief";
 import { type Core, runOf, stepOf } from "./core";
 
@@ -88,10 +88,6 @@ export function createTasks(core: Core) {
     return left.map(({ name }) => name);
   }
 
-  const noWorkflowNeeded = (runId: string) => {
-    const run = core.byId(runId);
-    return run?.status === "open" && noWorkRecorded(run);
-  };
   const drop = (runId: string) => append({ k: "drop", t: deps.now(), run: runId });
   const planRequired = ({ workflow }: Run) =>
     !workflow || workflow.steps.some(({ kind, gate }) => kind === "plan" && gate !== "auto");
@@ -99,7 +95,6 @@ export function createTasks(core: Core) {
   return {
     link,
     endRun,
-    noWorkflowNeeded,
     planRequired,
 
     applies: (agentId: string, requested?: string) =>
@@ -141,6 +136,12 @@ export function createTasks(core: Core) {
       if (last && !openRun(agentId) && hasLanded(last)) return;
       const run = core.taskNow(agentId);
       refuseUnreported(run);
+      // Switched off, workflows hold only what is open.
+      const ctx = core.ctx(run);
+      const unsaid = deps.enabled() || ctx.letOut ? [] : whyNot(run, ctx, endsBy(run));
+      if (unsaid.length > 0) {
+        throw new Refusal(`${unsaid.join(" ")} Stop here and wait: the person's answer arrives as your next message.`);
+      }
       close(
         run,
         unreported(run).filter(({ optional }) => optional),
@@ -172,7 +173,8 @@ export function createTasks(core: Core) {
 
     dropRun(runId: string) {
       const { run } = runOf(core, runId);
-      if (!noWorkflowNeeded(runId)) throw new Refusal("This run has work recorded: end it instead.");
+      const isEmpty = run.status === "open" && noWorkRecorded(run);
+      if (!isEmpty) throw new Refusal("This run has work recorded: end it instead.");
       drop(runId);
       return run.title;
     },

@@ -116,12 +116,10 @@ export function requestTitle(prompt: string): string {
   return `${(space >= TITLE_LEAST ? cut.slice(0, space) : cut).trimEnd()}…`;
 }
 
-const deferralCue = (prompt: string): boolean => DEFER.test(prompt);
-
 const PUTS_OFF = `If this puts something off, record it with ${TOOL.todo_add} so it is not forgotten.`;
 
 /** What an agent is told beside a message that puts something off. */
-export const reminderLine = (prompt: string): string => (!isOffices(prompt) && deferralCue(prompt) ? PUTS_OFF : "");
+export const reminderLine = (prompt: string): string => (!isOffices(prompt) && DEFER.test(prompt) ? PUTS_OFF : "");
 
 /** The text is what goes along with a message about tasks on the board. */
 export const isTodoReminder = (text: string): boolean => text.startsWith(PUTS_OFF) || text.startsWith(DONE_BEFORE);

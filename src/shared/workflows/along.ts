@@ -2,14 +2,13 @@
 // which tasks' work it is, and whether the person let each of them.
 import { listed } from "../words";
 import { isLanding, type LandingKind, type RunWorkflow, type StepKind } from "./definition";
-import { latestRound, type Run } from "./run";
+import { commitsOf, latestRound, type Run } from "./run";
 import { approvedFor, endsBy, type StepCtx, type StepView, stepStates } from "./steps";
 
 type CtxFor = (run: Run) => StepCtx;
 
 /** It has commits that are still to go out, wherever they lie. */
-export const isUnsent = ({ landed, rounds }: Run): boolean =>
-  rounds.some(({ commits }) => commits.some(({ t }) => !landed || t > landed.t));
+export const isUnsent = (run: Run): boolean => commitsOf(run).some(({ t }) => !run.landed || t > run.landed.t);
 
 /** The same, and its agent's branch or base has them. */
 export const isLeft = (run: Run): boolean => run.stands !== "away" && isUnsent(run);

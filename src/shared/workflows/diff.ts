@@ -28,7 +28,8 @@ export interface WorkflowDiff {
   commands: CommandChange[];
 }
 
-const FIELDS = [
+/** All that a step has besides its id. */
+export const STEP_FIELDS = [
   ...["kind", "name", "gate", "brief", "start", "optional", "skippable"],
   ...["by", "confirm", "reject", "skills", "run", "retries", "model"],
 ] as (keyof WorkflowStep)[];
@@ -75,7 +76,7 @@ export const changeCount = ({ name, when, added, removed, changed, reordered }: 
 
 /** A text for each field that differs between two versions of a step. */
 export function fieldChanges(before: WorkflowStep, after: WorkflowStep): string[] {
-  return FIELDS.flatMap((field) => {
+  return STEP_FIELDS.flatMap((field) => {
     const [from, to] = [before[field], after[field]];
     if (shown(from) === shown(to)) return [];
     const rewritten = field === "brief" || (isLong(from) && isLong(to));

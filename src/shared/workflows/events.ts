@@ -125,11 +125,15 @@ export type RunEvent =
   | Event<"merge", { head: string; how: "checked" | "anyway"; held: string[]; merged?: true }>
   | InRound<"skipask", { steps: string[]; why: string }>
   | InRound<"skipans", { state: "approved" | "declined" }>
+  /** What its agent is still to be told of a decision; of a step that the person skipped, its name and their words. */
+  | Event<"owed", { text: string; skipped?: string }>
+  | Event<"told">
   | Event<"trouble", { step?: string; label: TroubleKind; command: string; error: string }>;
 
 const KINDS: readonly unknown[] = [
-  ...["begin", "round", "workflow", "todo", "done", "reopen", "stop", "drop", "item", "plan", "step", "start"],
-  ...["check", "commit", "stands", "handed", "audit", "seen", "scope", "merge", "skipask", "skipans", "trouble"],
+  ...["begin", "round", "workflow", "todo", "done", "reopen", "stop", "drop", "item", "plan", "step", "start", "owed"],
+  ...["told", "check", "commit", "stands", "handed", "audit", "seen", "scope", "merge", "skipask", "skipans"],
+  "trouble",
 ];
 
 /** The event that a line of the log holds; undefined for anything else. */

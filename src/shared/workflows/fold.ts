@@ -70,6 +70,11 @@ export function createFold() {
   const ofAgent = (agentId: string) =>
     list(agentId, () => [...(idsOf.get(agentId) ?? [])].map((id) => runs.get(id)!).reverse());
 
+  function byId(id: string): Run | undefined {
+    unseen.clear();
+    return runs.get(id);
+  }
+
   return {
     add(event: RunEvent) {
       if (event.k === "begin") begunAt.set(event.run, touched.length);
@@ -83,10 +88,7 @@ export function createFold() {
     },
     /** All runs, oldest first. What is given out is never changed again: a run that goes on becomes a new record. */
     all: () => list(ALL, () => [...runs.values()]),
-    byId(id: string) {
-      unseen.clear();
-      return runs.get(id);
-    },
+    byId,
     ofAgent,
     /** The ids of the open runs. */
     open,
@@ -98,14 +100,15 @@ export function createFold() {
      */
     changedSince: (version: number, until?: number) =>
       version >= 0 && version <= touched.length ? [...new Set(touched.slice(version, until))] : undefined,
-    /** The id of the run that the commit is attached to. */
-    runWith: (sha: string) => commits.get(sha)?.run,
-    /** The ids of all runs whose work is in that commit: it may be a copy, as a rebase or a cherry-pick makes them. */
+    /** The run that the commit is attached to, whosever it is. */
+    runWith: (sha = "") => byId(commits.get(sha)?.run ?? ""),
+    /** All runs whose work is in that commit: it may be a copy, as a rebase or a cherry-pick makes them. */
     workIn({ sha, subject, made }: Commit) {
       const copied = (madeAt.get(made) ?? []).filter((other) => bare(other.subject) === bare(subject));
-      return [...new Set([sha, ...copied.map((other) => other.sha)].flatMap((one) => commits.get(one)?.run ?? []))];
+      const ids = new Set([sha, ...copied.map((other) => other.sha)].map((one) => commits.get(one)?.run ?? ""));
+      return [...ids].flatMap((id) => byId(id) ?? []);
     },
-    /** The run that a branch head belongs to. */
+    /** The run that a branch head belongs to; the agent's newest without a head. */
     ownerOf(agentId: string, head?: string) {
       const mine = ofAgent(agentId);
       const latest = mine[0];
@@ -254,6 +257,12 @@ function change(run: Run, event: RunEvent): void {
       return;
     case "skipans":
       delete run.skipAsk;
+      return;
+    case "owed":
+      run.owed = [...(run.owed ?? []), event];
+      return;
+    case "told":
+      delete run.owed;
       return;
     case "item":
       run.items.push({ title: event.title, t });

@@ -2,7 +2,7 @@
 // asks the person.
 import { isLanding, laneSteps, type RunWorkflow } from "./definition";
 import { hasLanded, latestRound, type Run } from "./run";
-import { type Lane, type StepCtx, type StepView, stepStates } from "./steps";
+import { isThrough, type Lane, type StepCtx, type StepView, stepStates } from "./steps";
 
 /** The steps that added work has of its own. */
 export const laneStepIds = (workflow: Pick<RunWorkflow, "steps">): string[] => laneSteps(workflow).map(({ id }) => id);
@@ -34,14 +34,13 @@ export function lanesOf(run: Run, ctx: StepCtx): Lane[] {
   });
 }
 
-export const isOpenWork = ({ kind, state }: StepView): boolean =>
-  kind === "work" && state !== "passed" && state !== "skipped";
+export const isOpenWork = (step: StepView): boolean => step.kind === "work" && !isThrough(step);
 
 /** All its work has landed: what is asked for now is a task of its own. */
 export const isOver = (run: Run, ctx: StepCtx): boolean =>
   hasLanded(run) &&
   !openLane(run, ctx) &&
-  stepStates(run, ctx).every(({ kind, state }) => !isLanding(kind) || state === "passed" || state === "skipped");
+  stepStates(run, ctx).every((step) => !isLanding(step.kind) || isThrough(step));
 
 /** The added work that is under way, and its step; undefined once only the shared steps are left. */
 export function openLane(

@@ -1,12 +1,13 @@
 // What the person has to know of a task, whatever it asks them.
 import type { WorkflowEntry } from "./entries";
 import { isOffHere, NONE, type WorkflowPrefs } from "./prefs";
-import type { Run } from "./run";
+import { commitsOf, type Run } from "./run";
 
-export function noticesOf({ workflow, landed, stands, status, rounds }: Run, base = "its base branch"): string[] {
+export function noticesOf(run: Run, base = "its base branch"): string[] {
+  const { workflow, landed, stands, status } = run;
   const { name, missing } = workflow ?? {};
   const isAway = stands === "away" && !landed && status !== "stopped";
-  const last = rounds.flatMap(({ commits }) => commits).at(-1);
+  const last = commitsOf(run).at(-1);
   return [
     missing && `The project's workflow "${missing.id}" can't be read, so this follows ${name}. ${missing.why}`,
     stands === "base" && !landed && `Its work is in ${base} already: your next push of ${base} takes it along.`,

@@ -35,6 +35,8 @@ export interface Run extends RunOwner {
   troubles: RunTrouble[];
   /** The agent's question to skip steps, while it waits. */
   skipAsk?: { steps: string[]; why: string; t: number };
+  /** What its agent is still to be told, with the names of skipped steps. */
+  owed?: { text: string; skipped?: string }[];
   /** Work that was added while it was open; the first is item 2. */
   items: { title: string; t: number }[];
   /** What the person took into the plan afterwards. */
@@ -111,6 +113,9 @@ export interface RunSpend {
 }
 
 export const latestRound = (run: Run): Round => run.rounds.at(-1)!;
+
+/** Oldest first. */
+export const commitsOf = (run: Run | undefined): RunCommit[] => run?.rounds.flatMap(({ commits }) => commits) ?? [];
 
 /** Whether the work of its latest round was pushed or merged; an earlier round's landing says nothing of it. */
 export const hasLanded = (run: Run): boolean => !!run.landed && run.landed.t >= latestRound(run).startedAt;

@@ -323,7 +323,7 @@ export const asksForWord = ({ state, toRun, awaiting, kind }: StepView): boolean
 /** Nothing of it may begin before the person's word: a Run, or their yes to the push. */
 export const waitsToBegin = ({ toRun, gated, approved }: StepView): boolean => !!toRun || (!!gated && !approved);
 
-const isThrough = ({ state }: StepView) => state === "passed" || state === "skipped";
+export const isThrough = ({ state }: StepView) => state === "passed" || state === "skipped";
 
 /** The step that a run stands on: the first that is neither passed nor skipped. */
 export const stepOn = (states: readonly StepView[]): StepView | undefined => states.find((step) => !isThrough(step));

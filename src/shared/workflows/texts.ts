@@ -97,11 +97,10 @@ export const checkGaveUp = ({ name, tries }: { name: string; tries: number }): s
 
 export const checkSkipped = (name: string): string => `The person skipped the check "${name}".`;
 
-export const stepSkipped = (name: string, next?: NextStep, note?: string): string =>
-  `Your step "${name}" was skipped by the person. ${goOn(next)}${said(note)}`;
-
-export const stepsSkippedTogether = (names: readonly string[], next?: NextStep, note?: string): string =>
-  `Your steps ${listed(names.map((name) => `"${name}"`))} were skipped by the person. ${goOn(next)}${said(note)}`;
+export function skippedByPerson(names: readonly string[], next?: NextStep, note?: string): string {
+  const which = listed(names.map((name) => `"${name}"`));
+  return `Your ${names.length > 1 ? `steps ${which} were` : `step ${which} was`} skipped by the person. ${goOn(next)}${said(note)}`;
+}
 
 export const stepDeclined = (name: string, note?: string): string =>
   [

@@ -44,30 +44,18 @@ export function parseAnswers(text: string): { question: number; answer: string }
   return read.length === answers.length ? read : undefined;
 }
 
-/** The first of the codes that stands in the text as a word. */
-function mentionedCode(text: string, codes: readonly string[]): string | undefined {
-  const words = new Set(text.toLowerCase().split(/[^a-z0-9]+/));
-  return codes.find((code) => words.has(code));
-}
-
-const verbsOf = (gates: readonly ReplyGate[]): string[] => [
-  ...new Set(gates.flatMap(({ replies }) => replies.map(({ verb }) => verb))),
-];
-
 /** A decision in the message, and the gate that it is for. */
 function decisionIn(gates: readonly ReplyGate[], prompt: string) {
-  const reply = parseReply(prompt, verbsOf(gates));
+  const verbs = new Set(gates.flatMap(({ replies }) => replies.map(({ verb }) => verb)));
+  const reply = parseReply(prompt, [...verbs]);
   return reply && { reply, gate: gates.find(({ code }) => code === reply.code) };
 }
 
 /** The gate whose code the message uses without deciding anything. */
-const mentioned = (gates: readonly ReplyGate[], prompt: string): ReplyGate | undefined => {
-  const code = mentionedCode(
-    prompt,
-    gates.map((gate) => gate.code),
-  );
-  return gates.find((gate) => gate.code === code);
-};
+function mentioned(gates: readonly ReplyGate[], prompt: string): ReplyGate | undefined {
+  const words = new Set(prompt.toLowerCase().split(/[^a-z0-9]+/));
+  return gates.find(({ code }) => words.has(code));
+}
 
 /** The code in a message that can only be an answer to one that was asked for by it. */
 export const answeredCode = (prompt: string): string | undefined =>

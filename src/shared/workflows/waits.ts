@@ -2,7 +2,7 @@
 import { isLanding, type RunStep } from "./definition";
 import type { HeldMerge } from "./landing";
 import { pendingPlans, refusedAsk, toRunSteps } from "./questions";
-import { latestRound, type Run } from "./run";
+import { commitsOf, latestRound, type Run } from "./run";
 import { asksForWord, checkRuns, landingAhead, type StepCtx, type StepView, stepStates } from "./steps";
 import { failedPush } from "./trouble";
 
@@ -91,8 +91,7 @@ function askedOf(run: Run, ctx: StepCtx): TaskWaitKind[] {
 }
 
 /** The branch has changed since its review: nobody is asked about those findings any more, and it may land. */
-const isOutdated = ({ audit, rounds }: Run): boolean =>
-  !!audit && rounds.some(({ commits }) => commits.some(({ t }) => t > audit.t));
+const isOutdated = (run: Run): boolean => commitsOf(run).some(({ t }) => run.audit && t > run.audit.t);
 
 /** What waits in one task. A push that may go out waits for the agent, and for the person once it has failed. */
 export function waitsOf(run: Run, ctx: StepCtx): TaskWaitKind[] {

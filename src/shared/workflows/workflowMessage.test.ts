@@ -39,9 +39,9 @@ test.each([
   [texts.stepStarted("Build"), "go run | Run | Build | "],
   [texts.stepStarted("Build", note), `go run | Run | Build | ${note}`],
   [texts.stepClosed("Build"), "ok tick | Build | marked done by you | "],
-  [texts.stepSkipped("Build", next), "skip skip | Skipped Build |  | "],
+  [texts.skippedByPerson(["Build"], next), "skip skip | Skipped Build |  | "],
   [
-    texts.stepsSkippedTogether(["A", "B", "C"], { ...next, start: false }, note),
+    texts.skippedByPerson(["A", "B", "C"], { ...next, start: false }, note),
     `skip skip | Skipped A, B and C | ${note} | ${note}`,
   ],
   [texts.stepSkippedOnward("Build", undefined, note), `skip skip | Skipped Build | ${note} | ${note}`],

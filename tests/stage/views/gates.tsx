@@ -125,7 +125,7 @@ const RECEIPTS = [
   texts.planReply("approved", { note: "Keep it small." }),
   texts.stepStarted("Build"),
   texts.stepClosed("Build", { id: "pr", name: "Pull request", optional: false, start: true }),
-  texts.stepSkipped("Review", { id: "pr", name: "Pull request", optional: false, start: true }),
+  texts.skippedByPerson(["Review"], { id: "pr", name: "Pull request", optional: false, start: true }),
   texts.stepDeclined("Pull request"),
 ].reduce((talk, text) => talk.you(OFFICE_MARK + text), talker());
 

@@ -53,7 +53,6 @@ const FIELDS: Tests<AgentRecord> = {
   askedCodes: listOf(text),
   held: recordOf({ agentId: text, head: text, held: listOf(text), declined: flag, since: number }),
   letLand: recordOf({ heads: listOf(text), at: number }),
-  skipped: recordOf({ run: text, names: listOf(text), note: text }),
   owed: listOf(recordOf({ from: text, text })),
   removing: recordOf({ merged: (value) => flag(value) || text(value) }),
 };

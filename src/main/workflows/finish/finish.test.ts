@@ -40,15 +40,17 @@ async function setUp(workflow = MERGE, enabled = () => true, inPlace = false) {
       return { GH_TOKEN: "fox's" };
     },
   });
+  /** Who was looked at for a push that may go. */
+  const free: string[] = [];
   const noticePushes = (all = [agent]) =>
-    createNoticePushes({ ...shared, agents: () => all, askForPr: async () => {} })();
+    createNoticePushes({ ...shared, agents: () => all, askForPr: async (id) => void free.push(id) })();
   /** Work of the agent's, committed past the office's hooks. */
   const work = (text = "2\n") => repoAt(agent.cwd).commit(`door ${text.trim()}`, { "door.ts": text });
   const gh = (script: string) => {
     writeFileSync(join(bin, "gh"), `#!/bin/sh\n${script}\n`);
     chmodSync(join(bin, "gh"), 0o755);
   };
-  return { ...at, ...shared, land, removed, meanwhile, noticePushes, work, gh };
+  return { ...at, ...shared, land, removed, meanwhile, free, noticePushes, work, gh };
 }
 
 test("a landing is refused first, then merged, then recorded", async () => {
@@ -209,6 +211,17 @@ test("a push from elsewhere lands the task, one from before it doesn't", async (
   push("other");
   await noticePushes();
   expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how: "anyway" } });
+});
+
+test("an agent in the project's own folder is told of its Run by the next start, too", async () => {
+  const { engine, noticePushes, free } = await setUp(PUSH, undefined, true);
+  const run = engine.tasks.begin("fox", "Door");
+  engine.reports.stepDone("fox", "build");
+  await noticePushes();
+  expect(free).toEqual([]);
+  engine.decisions.approveStep(run, "pr", "approved");
+  await noticePushes();
+  expect(free).toEqual(["fox"]);
 });
 
 test("what the person pushes from the project's own folder is no longer asked about", async () => {
@@ -403,10 +416,10 @@ test("looking at a branch begins its review and checks only when asked to", asyn
 
 test.each([
   ["merge", flow([build, { id: "merge", kind: "merge" }]), []],
-  ["push", PUSH, ['"Pull request" has not been approved.']],
+  ["push", PUSH, ['"Pull request" has not been approved.', "Pushed without the hold: git push --no-verify."]],
 ])("a task that was open when workflows were switched off ends with its %s", async (by, workflow, held) => {
   let isOn = true;
-  const { engine, land, agent, work, noticePushes } = await setUp(workflow, () => isOn);
+  const { engine, land, agent, work, type, noticePushes } = await setUp(workflow, () => isOn);
   const run = engine.tasks.begin("fox", "Door");
   isOn = false;
   engine.reports.stepDone("fox", "build");
@@ -414,9 +427,12 @@ test.each([
   const head = work();
   engine.commits.commit("fox", head, "door");
   if (by === "merge") await land.merged(agent, head);
-  else gitIn(agent.cwd, "push", "-q", "origin", "HEAD");
+  else {
+    expect(await type("git push -q origin HEAD")).toContain("'Pull request' has not been approved.");
+    // The person may push from a terminal of their own.
+    gitIn(agent.cwd, "push", "-q", "origin", "HEAD");
+  }
   await noticePushes();
-  // Nothing held it, but nobody is told that it was checked when it wasn't.
   const how = held.length ? "anyway" : "checked";
   expect(engine.core.byId(run)).toMatchObject({ status: "done", landed: { head, how, held } });
 });

@@ -3,7 +3,7 @@
 import type { AgentRecord } from "../../../shared/agents";
 import { isUnsent } from "../../../shared/workflows/along";
 import { type HeldMerge, heldBy } from "../../../shared/workflows/landing";
-import { latestRound } from "../../../shared/workflows/run";
+import { commitsOf, latestRound } from "../../../shared/workflows/run";
 import { endsBy } from "../../../shared/workflows/steps";
 import { type Shared, shared } from "../../base/once";
 import { assertBranch } from "../../git/branches";
@@ -69,7 +69,7 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
     const isAsked = entry && !entry.declined && !entry.merges && !entry.also?.includes(entry.head);
     const asked = isAsked ? core.ownerOf(id, entry.head)?.id : undefined;
     for (const { id: runId } of core.mine(id)) {
-      const commits = () => core.byId(runId)!.rounds.flatMap((round) => round.commits);
+      const commits = () => commitsOf(core.byId(runId));
       const [run, head] = [core.byId(runId)!, commits().at(-1)?.sha];
       if (!head || !isUnsent(run) || endsBy(run) !== "pr" || core.ownerOf(id, head)?.id !== runId) continue;
       if (asked !== runId && !landing.atLanding(id, head)) continue;
@@ -90,7 +90,7 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
     if (!merges && !also.includes(head)) return;
     /** The work of each goes into its own agent's base. */
     const baseOf = async (commit: string) => {
-      const maker = core.byId(core.runWith(commit) ?? "")?.agent;
+      const maker = core.runWith(commit)?.agent;
       const owner = agents().find((agent) => agent.id === maker);
       return assertBranch(cwd, await standingBase(repoPath, owner ? owner.base : base));
     };
@@ -108,12 +108,12 @@ export function createNoticePushes({ workflows, agents, landed, held, attachComm
     for (const agent of agents()) {
       if (only !== undefined && agent.id !== only) continue;
       const runs = core.mine(agent.id);
-      // Switched off, workflows still let open tasks come to their end.
-      if (!core.deps.enabled() && !runs.some(({ status }) => status === "open")) continue;
-      const lands = landing.atLanding(agent.id) || runs.some((run) => endsBy(run) === "pr");
+      const lands = runs.some(core.holds) && (landing.atLanding(agent.id) || runs.some((run) => endsBy(run) === "pr"));
       const failed = (error: unknown) => console.error("looking for pushes:", error);
       if (lands) await lookOut(agent, remotes).catch(failed);
       if (lands && isOnBranch(agent)) await look(agent, remotes).catch(failed);
+      // The app may have ended before the agent heard that it may push.
+      else if (lands && landing.pushWord(agent.id) !== undefined) await askForPr(agent.id);
       const entry = held.of(agent.id);
       if (entry) await settle(agent, entry, remotes).catch(failed);
     }

@@ -2,7 +2,7 @@
 import type { AgentRecord } from "../../../shared/agents";
 import { inTurnAt } from "../../../shared/inTurn";
 import type { Commit } from "../../../shared/workflows/fold";
-import { hasLanded } from "../../../shared/workflows/run";
+import { commitsOf, hasLanded } from "../../../shared/workflows/run";
 import { raw } from "../../git/git";
 import { gitFolders, isAlone } from "../../git/gitFiles";
 import { ofCommits } from "../../git/ofCommits";
@@ -44,7 +44,7 @@ async function attachOwn(workflows: Workflows, agent: AgentRecord): Promise<void
   if (!branch && runs.some((run) => !run.auto && run.status !== "stopped" && !hasLanded(run))) {
     return attachOutgoing(workflows, agent);
   }
-  if (!branch || !base || (!workflows.core.deps.enabled() && runs.length === 0)) return;
+  if (!branch || !base || (!workflows.core.mayHold() && runs.length === 0)) return;
   const from = await standingBase(repoPath, base)
     .then((name) => commitOf(cwd, name))
     .catch(() => null);
@@ -132,7 +132,7 @@ async function ownAmong(
   commits: readonly LoggedCommit[],
   range: readonly string[],
 ): Promise<readonly LoggedCommit[]> {
-  const attached = workflows.core.mine(agent.id).flatMap(({ rounds }) => rounds.flatMap((round) => round.commits));
+  const attached = workflows.core.mine(agent.id).flatMap(commitsOf);
   const known = new Set(attached.map(({ sha }) => sha));
   let isOwn = owned.get(agent.cwd) ?? new Map();
   if (!commits.every(({ sha }) => known.has(sha) || isOwn.has(sha))) {

@@ -78,7 +78,8 @@ test("an agent in a part of the project is held for the whole repository, and it
 test("work belongs on the agent's own branch, but other branches may be made, deleted and kept up to date", async () => {
   const prefs = { on: true };
   const { engine, type, project, origin, head } = await agentWithGit({ enabled: () => prefs.on });
-  engine.plans.decide(engine.tasks.begin("fox", "Door"), "released");
+  const run = engine.tasks.begin("fox", "Door");
+  engine.plans.decide(run, "released");
   expect(await type("echo 2 >> door.ts && git commit -qam door && git branch idea HEAD~1")).toBe("");
   const before = head("idea");
   const elsewhere = [
@@ -102,6 +103,8 @@ test("work belongs on the agent's own branch, but other branches may be made, de
   ];
   for (const command of free) expect(await type(command), command).toBe("");
   prefs.on = false;
+  expect(await type("git checkout -q -b late && git commit --allow-empty -qm late")).toMatch(/not on late/);
+  engine.tasks.endRun(run, "");
   expect(
     await type("git checkout -q -b other && echo 4 >> door.ts && git commit -qam other && git commit -q --amend -m o"),
   ).toBe("");

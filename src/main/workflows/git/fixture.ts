@@ -124,7 +124,7 @@ export async function agentWithGit({
   });
 
   const hooks = join(home, "git-hooks");
-  const scripts = createGitHooks(hooks, engine.core.deps.enabled);
+  const scripts = createGitHooks(hooks, engine.core.mayHold);
   scripts.mend();
   // Git goes on where the office takes too long to answer, which it does on a machine busy with other tests.
   for (const name of readdirSync(hooks)) {

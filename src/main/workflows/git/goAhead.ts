@@ -12,7 +12,7 @@ import type { Parts } from "../parts";
 
 interface GoAheadDeps extends Pick<Parts, "workflows" | "byId" | "attachCommits"> {
   /** Says it as the person would: it is their turn to speak. The agent may sleep until it isn't true any more. */
-  say(agentId: string, text: string, stands?: () => boolean): void;
+  say(agentId: string, text: string, stands: () => boolean): void;
   /** What is kept of the agent's conversation. */
   itemsOf(agentId: string): readonly ChatItem[];
 }
@@ -43,22 +43,20 @@ export function createGoAhead({ workflows, byId, say, itemsOf, attachCommits }: 
     return isNothing ? [there] : [own, there];
   }
 
-  async function tell({ id, cwd, branch: own }: AgentRecord, branch: string, again: boolean): Promise<void> {
+  async function tell({ id, cwd }: AgentRecord, branch: string, again: boolean): Promise<void> {
     const [head, auditable] = await Promise.all([branchHead(cwd, branch), workflows.core.deps.canAsk()]);
     const heads = told.get(id) ?? new Set();
     const once = (about: string, text: string, isTrue: () => boolean) => {
       if (again) heads.delete(about);
       if (heads.has(about)) return;
       told.set(id, heads.add(about));
-      const stands = () => {
+      say(id, text, () => {
         const now = told.get(id) ?? new Set();
         const still = [...now].at(-1) === about && isTrue();
         // It may be true again later.
         if (!still) now.delete(about);
         return still && (again || !knows(id, text));
-      };
-      // After a start of the app only branches of agents' own are looked at without a reason.
-      say(id, text, own ? stands : undefined);
+      });
     };
     const emptyPush = () => workflows.landing.emptyPush(id, head);
     const empty = emptyPush();

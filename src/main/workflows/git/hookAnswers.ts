@@ -148,7 +148,8 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   async function beforeMove(agent: AgentRecord, payload: Payload): Promise<string | null> {
     const { id, cwd } = agent;
     const asked = movesIn(payload);
-    const lands = workflows.landing.landKind(id);
+    const { holds, mine } = workflows.core;
+    const lands = holds(mine(id)[0]) && workflows.landing.landKind(id);
     const noWork = workflows.gates.commitBlock(id, cwd, []) !== null;
     if (!lands && !noWork && !baseIn(agent, asked)) return null;
     const branch = await ownBranch(agent);
@@ -307,8 +308,7 @@ export function createHookAnswers(deps: HookAnswersDeps) {
   }
 
   return async (agentId: string, event: string, payload: Payload): Promise<HookAnswer> => {
-    // Switched off, workflows hold nothing.
-    if (!workflows.core.deps.enabled()) return {};
+    if (!workflows.core.mayHold()) return {};
     const family = withParents(agentId);
     if (family[0] && event === "git-push") await noteMade(family[0], payload, true);
     for (const agent of family) {

@@ -26,8 +26,8 @@ export function joinGit(deps: GitGlueDeps) {
   const { workflows, services, held, attachCommits } = deps;
   const folder = join(deps.home, "git-hooks");
   mkdirSync(folder, { recursive: true });
-  const hooks = createGitHooks(folder, workflows.core.deps.enabled);
-  hooks.mend();
+  const hooks = createGitHooks(folder, workflows.core.mayHold);
+  void workflows.core.ready.then(() => hooks.mend());
   deps.onEnd(hooks.guard());
   deps.onEnd(deps.onSwitch(() => hooks.mend()));
 

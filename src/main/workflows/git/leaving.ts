@@ -3,7 +3,7 @@ import type { AgentRecord } from "../../../shared/agents";
 import { isUnsent } from "../../../shared/workflows/along";
 import type { LandingKind } from "../../../shared/workflows/definition";
 import type { Commit } from "../../../shared/workflows/fold";
-import type { Run } from "../../../shared/workflows/run";
+import { commitsOf, type Run } from "../../../shared/workflows/run";
 import { endsBy } from "../../../shared/workflows/steps";
 import { shared } from "../../base/once";
 import { git, lines } from "../../git/git";
@@ -69,7 +69,7 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
     return found;
   }
 
-  const leaving = (run: Run): Leaving => ({ run, commit: run.rounds.flatMap(({ commits }) => commits).at(-1)!.sha });
+  const leaving = (run: Run): Leaving => ({ run, commit: commitsOf(run).at(-1)!.sha });
 
   /** The person gave it to the agent, whose own task answers for it now. */
   const isHeir = ({ id, cloneOf }: AgentRecord, { agent, heirs }: Run) =>
@@ -80,7 +80,7 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
 
     /** Whether that commit is the work of a task of the agent's that has nothing on its branch, and is to be pushed. */
     async isAllThere(agent: AgentRecord, commit: string): Promise<boolean> {
-      const run = core.byId(core.runWith(commit) ?? "");
+      const run = core.runWith(commit);
       if (run?.agent !== agent.id || !isUnsent(run) || endsBy(run) !== "pr") return false;
       await attachCommits(agent);
       return core.byId(run.id)?.stands === "away";
@@ -136,7 +136,7 @@ export function createLeaving({ workflows: { core }, byId, attachCommits }: Leav
       const range = ["--ignore-missing", ...tips, "--not", ...known];
       const [made, commits] = await Promise.all([headsMade(top, branch), commitsIn(top, range)]);
       const isIts = (commit: Commit) => {
-        const run = core.byId(core.runWith(commit.sha) ?? "");
+        const run = core.runWith(commit.sha);
         // What had landed is left out above: this wasn't there then.
         if (run?.agent === id) return run.id === task.id || run.landed !== undefined;
         return made.has(commit.sha) || core.workIn(commit).some(({ above }) => above?.includes(id));

@@ -30,7 +30,7 @@ export function createMade({ workflows: { core, commits }, attachCommits }: Made
     return run !== undefined && !run.auto;
   };
   const isWork = (commit = "") => {
-    const run = core.byId(core.runWith(commit) ?? "");
+    const run = core.runWith(commit);
     return run !== undefined && isUnsent(run);
   };
 

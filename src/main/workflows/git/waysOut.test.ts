@@ -143,7 +143,7 @@ test("another agent takes no work into the base that its task still keeps back",
 const patch = "git format-patch -q --stdout main..HEAD | git -C ../side am -q";
 const subagent = "export QM_AGENT_TOKEN=cub-token; cd ../cub &&";
 
-test.each([
+test.each<[string, string, string, switchedOff?: true]>([
   [
     "was put on another branch",
     `${commit()} && git branch pr && git reset -q --hard main`,
@@ -155,6 +155,12 @@ test.each([
     `${subagent} git push origin HEAD`,
   ],
   [
+    "a subagent made after workflows were switched off",
+    `git worktree add -q -b qm/cub ../cub && ${subagent} ${commit()}`,
+    `${subagent} git push origin HEAD`,
+    true,
+  ],
+  [
     "came as a patch",
     `${commit()} && git commit -q --amend -m '[ui] The  door' && ${patch}`,
     "cd ../side && git push origin side",
@@ -164,9 +170,11 @@ test.each([
     `${commit()} && git tag v1 && ${commit("more")} && git remote add near ../project && git fetch -q near`,
     "git push origin v1",
   ],
-])("work that %s goes out by no push either", async (_, make, push) => {
-  const { engine, held, type } = await agentWithGit({ workflow: PUSH });
+])("work that %s goes out by no push either", async (_, make, push, switchedOff) => {
+  let isOn = true;
+  const { engine, held, type } = await agentWithGit({ workflow: PUSH, enabled: () => isOn });
   engine.tasks.begin("fox", "Door");
+  isOn = !switchedOff;
   expect(await type("git worktree add -q -b side ../side main")).toBe("");
   expect(await type(make)).toBe("");
   expect(await type(push)).toMatch(HELD);
