@@ -46,6 +46,4 @@ export function forgetProject(path: string, ask: Ask): Promise<void> {
   });
 }
 
-export function newWindow(): void {
-  void run(() => qm.newWindow());
-}
+export const newWindow = () => void run(() => qm.newWindow());
