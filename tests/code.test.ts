@@ -536,6 +536,17 @@ test("the list's edge stays where a quick drag lets it go", async () => {
   await expect.poll(async () => Math.round((await edge.boundingBox())!.x - x)).toBeGreaterThan(50);
 });
 
+test("what is typed while a commit is under way is the next message alone", async () => {
+  page = await stage.open("code/branch");
+  const commit = await holdAnswer(page, "code:commit");
+  const message = page.getByRole("textbox", { name: "Commit message" });
+  await message.fill("All");
+  await message.press("Enter");
+  await message.pressSequentially("Next");
+  await commit();
+  await expect.poll(() => message.inputValue()).toBe("Next");
+});
+
 test("what a commit says moves no button under the pointer, nor does what a hook said", async () => {
   page = await stage.open("code/branch", "narrow");
   const merge = button("Merge into main");

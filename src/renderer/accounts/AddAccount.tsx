@@ -1,6 +1,7 @@
 import { type FormEvent, useState } from "react";
 import { Field, Wrong } from "../ui/Controls";
 import { useAttempt } from "../ui/useAttempt";
+import { sinceSent } from "../ui/writing";
 
 /** Fails with the refusal, which stands under the field. */
 export function AddAccount({ onAdd }: { onAdd(name: string): Promise<void> }) {
@@ -10,8 +11,7 @@ export function AddAccount({ onAdd }: { onAdd(name: string): Promise<void> }) {
     event.preventDefault();
     void attempt(async () => {
       await onAdd(name);
-      // What was typed meanwhile is the next one's name.
-      setName((now) => (now === name ? "" : now));
+      setName((now) => sinceSent(now, name));
     });
   };
   return (

@@ -1,5 +1,4 @@
 import { type FormEvent, useCallback, useEffect, useState } from "react";
-import { errText } from "../../bridge/errors";
 import type { MemoryNote } from "../../shared/chat";
 import { counted } from "../../shared/words";
 import { Check, Chips, Field, QuietButton, Wrong } from "../ui/Controls";
@@ -8,6 +7,8 @@ import { qm } from "../ui/qm";
 import { Empty } from "../ui/Room";
 import { Days, TabPage } from "../ui/TabPage";
 import { run } from "../ui/toasts";
+import { useAttempt } from "../ui/useAttempt";
+import { sinceSent } from "../ui/writing";
 import "./memory.css";
 
 /** What the todo board writes down when a task is finished. */
@@ -17,7 +18,7 @@ const isLog = ({ text }: MemoryNote) => text.startsWith("Done todo#");
 export function MemoryView({ agentId }: { agentId: string }) {
   const [notes, setNotes] = useState<readonly MemoryNote[]>();
   const [text, setText] = useState("");
-  const [error, setError] = useState("");
+  const { error, attempt } = useAttempt();
   const [writer, setWriter] = useState<string>();
   const [noLog, setNoLog] = useState(false);
 
@@ -28,17 +29,13 @@ export function MemoryView({ agentId }: { agentId: string }) {
     return qm.onMemory(load);
   }, [load]);
 
-  const save = async (event: FormEvent) => {
+  const save = (event: FormEvent) => {
     event.preventDefault();
     if (!text.trim()) return;
-    try {
+    void attempt(async () => {
       await qm.memoryAdd(agentId, text);
-    } catch (failure) {
-      setError(errText(failure));
-      return;
-    }
-    setText((now) => (now === text ? "" : now));
-    setError("");
+      setText((now) => sinceSent(now, text));
+    });
   };
 
   // The chosen writer's last note may have gone.
@@ -47,7 +44,7 @@ export function MemoryView({ agentId }: { agentId: string }) {
   const count = notes ? `${counted(notes.length, "note")} · shared` : "Shared";
   return (
     <TabPage title="Agent Memory" about={`${count} by every agent in this project`}>
-      <form className="beside" onSubmit={(event) => void save(event)}>
+      <form className="beside" onSubmit={save}>
         <Field
           aria-label="Add a note"
           placeholder="Tell every agent something, e.g. Run the tests with npm test -- --run"

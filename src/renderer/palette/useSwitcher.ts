@@ -70,8 +70,8 @@ function wish(event: KeyboardEvent): { kind: Flight["kind"]; dir: Dir } | undefi
 
 function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | null) => void) {
   let flight: Flight | null = null;
-  /** Keys pressed while the order is still being asked for. */
-  let pending: { kind: Flight["kind"]; dirs: Dir[]; released: boolean; typed?: Hold } | null = null;
+  /** Keys pressed while the order is still being asked for; `typed` since they were let go. */
+  let pending: { kind: Flight["kind"]; dirs: Dir[]; typed?: Hold } | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   const become = (to: Flight | null) => {
@@ -95,7 +95,7 @@ function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | nu
   };
 
   async function begin(kind: Flight["kind"], dir: Dir): Promise<void> {
-    const mine: NonNullable<typeof pending> = { kind, dirs: [dir], released: false };
+    const mine: NonNullable<typeof pending> = { kind, dirs: [dir] };
     pending = mine;
     const listed = await qm.listAgents().catch(() => null);
     if (pending !== mine) return;
@@ -108,7 +108,7 @@ function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | nu
         ? agentOrder(agents, new Map(listed.map(({ id, activeAt = 0 }) => [id, activeAt])))
         : spaceOrder(projects, activityByProject(listed));
     become({ kind, ids, start, at: stepped(ids, start, mine.dirs), shown: mine.dirs.length > 1 });
-    if (mine.released) return finish(undefined, mine.typed);
+    if (mine.typed) return finish(undefined, mine.typed);
     timer = setTimeout(() => flight && become({ ...flight, shown: true }), SHOW_MS);
   }
 
@@ -134,10 +134,7 @@ function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | nu
     release(event: KeyboardEvent): void {
       if ((event.key !== "Control" && event.key !== "Meta") || event.ctrlKey || event.metaKey) return;
       if (flight) finish();
-      else if (pending) {
-        pending.released = true;
-        pending.typed = holdKeys();
-      }
+      else if (pending) pending.typed ??= holdKeys();
     },
   };
 }

@@ -18,11 +18,11 @@ export function FolderStep({ projects, onPick, onOpen }: FolderStepProps) {
     <>
       <p className="about">Your agents work in it, each on a git branch of its own.</p>
       <div className="wraps">
-        <MainButton ref={withKeyboard} onClick={() => void onPick()}>
+        <MainButton ref={withKeyboard} onClick={onPick}>
           Open folder…
         </MainButton>
         {known.map((item) => (
-          <Button key={item.path} title={item.path} onClick={() => void onOpen(item.path)}>
+          <Button key={item.path} title={item.path} onClick={() => onOpen(item.path)}>
             <OutlineIcon name="folder" size={14} />
             {item.name}
             <span className="note">

@@ -21,7 +21,6 @@ async function activate(choice: Promise<string | null>, typed = keyboard.holdKey
 }
 
 export const openProject = (path: string, typed?: keyboard.Hold) => run(() => activate(Promise.resolve(path), typed));
-
 export const pickFolder = () => run(() => activate(qm.pickFolder()));
 
 export function forgetProject(path: string, ask: Ask): Promise<void> {
@@ -47,6 +46,4 @@ export function forgetProject(path: string, ask: Ask): Promise<void> {
   });
 }
 
-export function newWindow(): void {
-  void run(() => qm.newWindow());
-}
+export const newWindow = () => void run(() => qm.newWindow());

@@ -16,4 +16,7 @@ export function keepWriting<T extends object>(key: string, value: T | undefined)
   keepTyped(key, () => qm.keepWriting(key, written.get(key) ?? null));
 }
 
+/** What was typed since a text went out is the next one. */
+export const sinceSent = (now: string, sent: string) => (now.startsWith(sent) ? now.slice(sent.length) : now);
+
 export const recallWriting = <T extends object>(key: string) => written.get(key) as T | undefined;

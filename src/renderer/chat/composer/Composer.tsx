@@ -64,9 +64,13 @@ interface AsleepProps extends ComposerProps {
 }
 
 function Asleep({ agentName, box, info, actions, onWake, onError, latest, line }: AsleepProps) {
-  const wake = () => void onWake().catch((refusal) => onError(errText(refusal)));
   const { text, quotes, attachments } = useStore(box.state);
   const draft = useRef<HTMLTextAreaElement>(null);
+  const wake = () => {
+    // A space that goes on with the draft would press the button again.
+    keyboard.focusOn(draft.current);
+    onWake().catch((refusal) => onError(errText(refusal)));
+  };
   // A new field begins before its text.
   useLayoutEffect(() => {
     const { caret } = box.state.getState();

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useState } from "react";
 import { TextField } from "../../ui/Controls";
-import { keepWriting, recallWriting } from "../../ui/writing";
+import { keepWriting, recallWriting, sinceSent } from "../../ui/writing";
 import type { Act } from "./act";
 
 interface CommitBoxProps {
@@ -43,8 +43,7 @@ function Box({ agentId, repo, label, primary, disabled, hint, act, commit }: Com
     if (off) return;
     setBusy(true);
     const request = () => {
-      // What was typed meanwhile is the next message.
-      const done = commit(message).then(() => typed().startsWith(message) && write(typed().slice(message.length)));
+      const done = commit(message).then(() => write(sinceSent(typed(), message)));
       underWay.set(key, done);
       return done.finally(() => underWay.delete(key));
     };

@@ -8,7 +8,7 @@ import { useStanding } from "../../state/attention";
 import { useActivity } from "../../state/world";
 import { Check, Labelled, Segments, TextField } from "../../ui/Controls";
 import { useAttempt } from "../../ui/useAttempt";
-import { keepWriting, recallWriting } from "../../ui/writing";
+import { keepWriting, recallWriting, sinceSent } from "../../ui/writing";
 import { useChange } from "../change";
 import { useWritingKey } from "./useDraft";
 
@@ -59,8 +59,7 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
       });
       if (!worked) return;
       setSent({ name, mode });
-      // What was typed meanwhile is the next question.
-      if (latest.current.startsWith(words)) write(latest.current.slice(words.length));
+      write(sinceSent(latest.current, words));
     });
 
   return (

@@ -1,4 +1,4 @@
-import { useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { createPortal } from "react-dom";
 import { errText } from "../../../bridge/errors";
 import type { DraftView, SaveWay } from "../../../shared/workflows/drafts";
@@ -59,12 +59,17 @@ function placeOf({ saved }: DraftView): string {
 export function Proposal({ bar, lead, status, agentId, folder, view, onSaved, onView }: ProposalProps) {
   const { workflow, stale, at } = view;
   const { busy, error, setError, attempt } = useAttempt();
-  const [waits, setWaits] = useState(false);
+  const [waits, setWaits] = useState<"check" | "mend">();
+  const [pressed, setPressed] = useState<SaveWay>();
   const rows = useMemo(() => previewOf(workflow), [workflow]);
   const counts = useMemo(() => reviewSummary(view, rows), [view, rows]);
 
-  const save = (how: SaveWay) =>
-    attempt(async () => onSaved(await qm.workflows.saveProposal(agentId, folder, how, at)));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: who presses right behind a change means the draft with it
+  useEffect(() => {
+    if (!pressed || waits === "check") return;
+    setPressed(undefined);
+    if (!waits) void attempt(async () => onSaved(await qm.workflows.saveProposal(agentId, folder, pressed, at)));
+  }, [pressed, waits]);
   const rename = async (name: string) => {
     setError("");
     try {
@@ -74,16 +79,12 @@ export function Proposal({ bar, lead, status, agentId, folder, view, onSaved, on
       throw failure;
     }
   };
-  const discard = () =>
-    qm.workflows.discardProposal(agentId).then(
-      () => onView(),
-      (failure) => setError(errText(failure)),
-    );
+  const discard = () => attempt(() => qm.workflows.discardProposal(agentId).then(() => onView()));
   return (
     <div className="grow stack proposal">
       {createPortal(
         <>
-          <NameEdit name={workflow.name} lead={lead} disabled={busy || waits} onSave={rename} />
+          <NameEdit name={workflow.name} lead={lead} disabled={busy || !!waits} onSave={rename} />
           <span className="tag">Draft</span>
           <span className="faint cut-whole">
             {status} · {placeOf(view)}
@@ -94,9 +95,9 @@ export function Proposal({ bar, lead, status, agentId, folder, view, onSaved, on
                 key={how}
                 type="button"
                 className={`btn small ${i === 0 ? "primary" : ""}`}
-                disabled={busy || stale || waits || why !== undefined}
+                disabled={busy || stale || waits === "mend" || why !== undefined}
                 title={why}
-                onClick={() => void save(how)}
+                onClick={() => setPressed(how)}
               >
                 {label}
               </button>

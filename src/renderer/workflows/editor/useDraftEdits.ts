@@ -12,8 +12,8 @@ export interface DraftEdits {
   agentId: string;
   folder: string | undefined;
   view: DraftView;
-  /** Whether saving has to wait: something isn't sent yet, or was refused. */
-  onWaits(waits: boolean): void;
+  /** Why the draft can't be saved as it shows: a change isn't checked yet, or was refused. */
+  onWaits(waits?: "check" | "mend"): void;
   /** The draft as it is now. */
   onView(view: DraftView): void;
 }
@@ -37,7 +37,7 @@ export function useDraftEdits({ agentId, folder, view, onWaits, onView }: DraftE
     waiting.current = { at: next.at };
     setWorkflow(next.workflow);
     setProblem("");
-    tell.current.onWaits(false);
+    tell.current.onWaits();
     tell.current.onView(next);
   }, []);
 
@@ -51,7 +51,9 @@ export function useDraftEdits({ agentId, folder, view, onWaits, onView }: DraftE
           if (waiting.current.workflow === sent) take(next);
           else waiting.current.at = next.at;
         } catch (error) {
-          if (waiting.current.workflow === sent) setProblem(errText(error));
+          if (waiting.current.workflow !== sent) return;
+          setProblem(errText(error));
+          tell.current.onWaits("mend");
         }
       }),
     [agentId, folder, take],
@@ -82,7 +84,7 @@ export function useDraftEdits({ agentId, folder, view, onWaits, onView }: DraftE
         void send();
       }, PAUSE_MS);
       waiting.current = { ...waiting.current, workflow: next, timer };
-      tell.current.onWaits(true);
+      tell.current.onWaits("check");
     },
     [send],
   );
