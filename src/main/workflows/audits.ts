@@ -38,7 +38,7 @@ export function createAudits(core: Core) {
 
   async function audit(agentId: string, run: Run, head: string, diff: string): Promise<void> {
     const outcome = await review(agentId, run, diff);
-    append({ k: "audit", t: deps.now(), run: run.id, head, ...outcome });
+    append({ k: "audit", t: core.timeIn(run.id), run: run.id, head, ...outcome });
   }
 
   function owner(agentId: string, head: string): Run {
