@@ -1,5 +1,5 @@
 // The notes window in the whole app: what is typed there reaches files, the board and agents.
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, test } from "vitest";
@@ -118,6 +118,10 @@ test("a note that was written in another program meanwhile shows as it is now, a
   await expect.poll(() => editor().textContent()).toContain("A title");
   await notes.keyboard.type(" still");
   await expect.poll(() => kept("moor")[0]).toBe("A title\nfrom an editor still\n\nand on");
+  // Deleted there, it goes on where it was.
+  rmSync(join(home, "pad-notes", file));
+  await notes.keyboard.type(" there");
+  await expect.poll(() => kept("moor")[0]).toBe("A title\nfrom an editor still there\n\nand on");
   await notes.getByRole("button", { name: "New note" }).click();
   await expect.poll(() => editor().textContent()).toContain("Start typing");
 });

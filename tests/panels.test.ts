@@ -409,6 +409,24 @@ test("a profile is made, then chosen for the project, whose login the bar shows"
   expect(saved.byProject).toEqual({ "/home/kim/shop": saved.profiles[0]!.id });
 });
 
+test("what is typed while the scratch pad opens stands in its rows", async () => {
+  page = await stage.open("todos/board");
+  const comes = await holdAnswer(page, "todos:pad-get");
+  await page.getByRole("button", { name: "Scratch pad" }).click();
+  await page.keyboard.type("Paint it\nBuy a ");
+  await comes();
+  await page
+    .getByLabel(/^Pad task/)
+    .last()
+    .and(page.locator(":focus"))
+    .waitFor();
+  await page.keyboard.type("brush");
+  const rows = await page
+    .getByLabel(/^Pad task/)
+    .evaluateAll((all) => all.map((row) => (row as HTMLInputElement).value));
+  expect(rows.slice(-2)).toEqual(["Paint it", "Buy a brush"]);
+});
+
 test("what is typed while a folder opens names the first agent", async () => {
   page = await stage.open("hire/setup-folder");
   const opens = await holdAnswer(page, "workspaces:activate");

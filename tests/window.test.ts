@@ -154,7 +154,16 @@ test("what was written for a new agent outlives an Esc, but not Cancel", async (
   await page.getByRole("button", { name: "Save as role…" }).waitFor();
   await page.keyboard.press("Escape");
   await words.waitFor({ state: "detached" });
-  await page.getByRole("button", { name: "+ Agent" }).first().click();
+  const hire = page.getByRole("button", { name: "+ Agent" }).first();
+  const turnTo = async (project: string) => {
+    await page.locator(".projects-menu > button").click();
+    await page.getByRole("menu", { name: "Projects" }).getByText(project, { exact: true }).click();
+    await hire.click();
+  };
+  await turnTo("notes");
+  expect(await words.inputValue()).toBe("");
+  await page.keyboard.press("Escape");
+  await turnTo("shop");
   expect(await words.inputValue()).toBe("Prefer small commits.");
   await page.getByRole("button", { name: "Cancel" }).click();
   await page.getByRole("button", { name: "+ Agent" }).first().click();

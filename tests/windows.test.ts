@@ -88,6 +88,15 @@ test("a folder is chosen by its path, by keys or by pointer", async () => {
   expect(await wrong).toBeNull();
 });
 
+test("what is typed from the press on stands in the folder's path", async () => {
+  const { page } = app;
+  await page.getByRole("button", { name: "Open folder…" }).press("Enter");
+  await page.keyboard.type("work/quill");
+  await page.getByRole("button", { name: "Choose “quill”" }).waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByLabel("Path").waitFor({ state: "detached" });
+});
+
 test("a right click in a field offers what it can do, and does it", async () => {
   const { page } = app;
   await page.evaluate(() => {

@@ -127,6 +127,21 @@ describe("what the person says", () => {
     expect(doing).not.toContain("idle");
   });
 
+  test("is over with its program, whose last report comes later", async () => {
+    office = await openOffice({ steer: true });
+    const { id } = await hire();
+    const program = await office.standins.run(1);
+    await ready(id);
+    // With a message that was queued just now, it takes a moment to know whether another turn follows.
+    for (const prompt of ["build it", "and this"])
+      await program.hook("UserPromptSubmit", { prompt, prompt_id: "the same turn" });
+    void program.hook("Stop");
+    program.exit();
+    await office.until(() => office.of("agent-event").at(-1)?.[0].type === "session-end");
+    await new Promise((done) => setTimeout(done, 1_000));
+    expect(office.of("agent-event").at(-1)?.[0].type).toBe("session-end");
+  });
+
   test("is not all over while the program's own subagents go on, or something is to wake it", async () => {
     office = await openOffice({ steer: true });
     const { id } = await hire();
@@ -159,6 +174,13 @@ describe("what the person says", () => {
     const last = await office.standins.run(3);
     await last.until(({ prompts }) => prompts.length === 1);
     expect(last.prompts).toEqual([notWoken]);
+    // Whom the person stopped isn't to go on by itself.
+    await last.hook("Stop", { session_crons: [loop] });
+    await office.ask("chat:interrupt", id);
+    await office.ask("agent:restart", id);
+    await office.standins.run(4);
+    await ready(id);
+    expect(office.agents.byId(id)!.owed ?? []).toEqual([]);
   });
 
   test("one whose turn failed keeps the agent from nothing: another model may be what helps", async () => {

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, renameSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { gitIn, newRepo, removeTempFolders, repoAt, type TestRepo } from "../../src/main/git/fixture";
@@ -129,6 +129,12 @@ test.each([
     expect([program.option("--resume"), program.env.CLAUDE_CONFIG_DIR]).toEqual([session, join(office.home, "work")]);
     expect(program.option("--permission-mode")).toBe(mode);
     expect(await office.ask("list-history", repo.dir)).toMatchObject([{ inUse: true, agentName: agent.name }]);
+
+    // The files of agents that sleep are kept young.
+    writeFileSync(join(projects, `${randomUUID()}.jsonl`), `${JSON.stringify(said)}\n`);
+    office.agents.byId(agent.id)!.activeAt = 1_000;
+    utimesSync(join(projects, `${session}.jsonl`), new Date(), new Date(Date.now() + 60_000));
+    expect(await office.ask("list-history", repo.dir)).toMatchObject([{ inUse: false }, { id: session }]);
   },
 );
 

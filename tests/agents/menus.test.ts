@@ -118,9 +118,22 @@ describe("prompts", () => {
       await office.until(() => office.of("question-menu").length === at + 1);
       expect(office.of("question-menu").at(-1)![2]).toMatchObject([{ question }]);
     }
-    program.screen(open(" Claude has written up a plan and is ready to execute. Would you like to proceed?", ""));
+    const plan = open(" Claude has written up a plan and is ready to execute. Would you like to proceed?", "");
+    program.screen(plan);
     await office.until(() => office.of("plan-menu").length === 1);
     expect(office.of("agent-event").slice(before)).toContainEqual([expect.objectContaining({ plan: "Paint it" })]);
+
+    // The next ones show before anything tells of them, where hooks were switched off meanwhile.
+    program.box();
+    await office.until(() => office.of("plan-menu").at(-1)?.[1] === false);
+    await program.hook("Stop");
+    program.screen(plan);
+    await office.until(() => office.of("plan-menu").at(-1)?.[1]);
+    expect(office.of("agent-event").findLast(([{ type }]) => type === "plan")).toMatchObject([{ plan: "" }]);
+    await expect(office.ask("answer-plan", id, 0, undefined, "Paint it")).rejects.toThrow("there is a newer one");
+    program.screen(open("  Ask · Colour\n\n  Which door?", "↑/↓ to navigate · enter to select · esc to cancel"));
+    await office.until(() => office.of("question-menu").at(-1)?.[1]);
+    expect(office.of("question-menu").at(-1)![2]).toEqual([]);
   });
 
   test("an agent that began to work behind one menu goes on with that behind the next", async () => {

@@ -266,7 +266,16 @@ test("what the person forbids on their own login holds on another one, whatever 
   const others = ["WebFetch(a.example)", "WebFetch(domain:ftp://a.example)", "WebSearch(a*)", "mcp__a__b(*)"];
   const deny = [...known, ...bad, ...others];
   const hooks = { PreToolUse: [{ matcher: "Bash", hooks: [guard, { ...guard, timeout: 0 }, { type: "typo" }] }] };
-  writeFileSync(join(own, "settings.json"), JSON.stringify({ permissions: { deny }, hooks }));
+  const limits = { network: { allowedDomains: "a", allowLocalBinding: true }, filesystem: { denyRead: ["~/.ssh"] } };
+  const sandbox = { ...limits, enabled: 0, excludedCommands: true, ripgrep: {} };
+  const ways = {
+    language: "german",
+    theme: "light",
+    attribution: "none",
+    cleanupPeriodDays: 0,
+    allowedHttpHookUrls: [],
+  };
+  writeFileSync(join(own, "settings.json"), JSON.stringify({ ...ways, sandbox, permissions: { deny }, hooks }));
   vi.stubEnv("CLAUDE_CONFIG_DIR", own);
   try {
     await hire();
@@ -274,6 +283,7 @@ test("what the person forbids on their own login holds on another one, whatever 
     await say(calls.map((input) => `call Bash ${JSON.stringify(input)}`).join("\n"));
     await office.until(() => activity() === "idle");
     expect(model.requests.at(-1)!.results.match(/denied|hook error/g)).toHaveLength(2);
+    expect(model.requests.at(-1)!.body).toContain("german");
   } finally {
     vi.unstubAllEnvs();
     rmSync(own, { recursive: true });

@@ -68,8 +68,8 @@ test("a new person sets up, hires, and answers trust, a command, questions and a
   const steps = page.getByRole("region", { name: "Set up" });
   await steps.getByRole("button", { name: "Open folder…" }).waitFor(LONG);
   await keyboard.press("Enter");
-  await page.getByRole("textbox", { name: "Path" }).waitFor();
-  await keyboard.type("My");
+  // It goes on at once, here and below: whatever comes late has it all.
+  await keyboard.type(join(home, "person", "My"));
   await page.getByRole("option", { name: "My App", selected: true }).waitFor();
   await keyboard.press("Enter");
   await steps.getByRole("textbox", { name: "Name" }).waitFor();
@@ -78,9 +78,13 @@ test("a new person sets up, hires, and answers trust, a command, questions and a
   await keyboard.press("ArrowDown");
   expect(await steps.getByRole("radio", { name: "Ask for everything" }).isChecked()).toBe(true);
   await keyboard.press("Enter");
+  await keyboard.type("say Hello");
 
   const trust = await prompt(/^(TRUST\?|ASKS YOU)$/);
-  // The card has the keyboard already.
+  await keyboard.type(" you");
+  await keyboard.press("Enter");
+  await keyboard.press("Control+j");
+  // The next cards have the keyboard already.
   const answer = async (number: string) => {
     await keyboard.press(number);
     await keyboard.press("Enter");
@@ -88,6 +92,7 @@ test("a new person sets up, hires, and answers trust, a command, questions and a
   expect(await trust.getByRole("button").first().innerText()).toMatch(/^(Trust folder|Yes, I trust)/);
   await answer("1");
   await trust.waitFor({ state: "detached", ...LONG });
+  await expect.poll(() => model.requests.at(-1)?.prompt, LONG).toBe("say Hello you");
 
   await say('call Bash {"command":"touch made.txt && echo made","description":"Make a file"}\nthen\nsay RESULT');
   const command = await prompt("ALLOW?");

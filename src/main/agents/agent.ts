@@ -75,6 +75,8 @@ export function becomes({ turn }: Agent, activity: AgentActivity | undefined): v
   turn.activity = activity;
   turn.seen = false;
   turn.background = undefined;
+  // What it asks next may show before anything tells of it.
+  if (isTurnOver(activity)) Object.assign(turn, { asked: [], plan: undefined });
 }
 
 /** By what its program last reported. */

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdtempSync, readdirSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test } from "vitest";
@@ -34,4 +34,20 @@ test("what a window left that is gone goes to the next one, also after a restart
   ]);
   open.add("3");
   expect(app.take("3")).toEqual([]);
+  expect(readdirSync(home)).toEqual(["writing.json"]);
+});
+
+test("two windows that write in the same place lose nothing to each other", () => {
+  const open = new Set(["1", "2"]);
+  const start = () => writingRequests(join(home, "writing.json"), (id) => open.has(id));
+  let app = start();
+  const keep = (id: string, text?: string) => app["writing:keep"]!({ id }, "commit", text ? { text } : null);
+  const take = (id: string) => app["writing:take"]!({ id });
+  keep("1", "Green");
+  keep("2", "Door");
+  open.clear();
+  app = start();
+  expect(take("1")).toEqual([["commit", { text: "Green" }]]);
+  keep("1");
+  expect(take("1")).toEqual([["commit", { text: "Door" }]]);
 });

@@ -1,25 +1,9 @@
-import { readdir } from "node:fs/promises";
-import { join, relative, sep } from "node:path";
-import { statOf } from "../base/files";
+import { relative, sep } from "node:path";
 import { isInside, realFolder } from "../base/folders";
 import { gitRun, pieces } from "./git";
 import { gitFolders, mayHoldOthers } from "./gitFiles";
 import { NOT_WORK } from "./lists";
-import { listed, worktreesBelow } from "./removeWorktree";
-
-/**
- * Empty files that nobody may write to: while an agent's program runs a command in its sandbox, they stand for settings
- * that the command may not make, and they stay where the program is killed.
- */
-async function standIns(folder: string): Promise<string[]> {
-  const places = [folder, join(folder, ".claude")].map(async (at) =>
-    (await readdir(at).catch(() => [])).map((name) => join(at, name)),
-  );
-  return (await Promise.all(places)).flat().filter((path) => {
-    const entry = relative(folder, path).startsWith(".") ? statOf(path) : undefined;
-    return entry?.isFile() && entry.size === 0 && (entry.mode & 0o222) === 0;
-  });
-}
+import { listed, standIns, worktreesBelow } from "./removeWorktree";
 
 /**
  * Leaves out the repository's own worktrees that lie inside this one, as agent programs make them for their subagents:

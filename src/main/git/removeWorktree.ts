@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { readdir, rm } from "node:fs/promises";
 import { join, relative } from "node:path";
-import { isFile, isFolder } from "../base/files";
+import { isFile, isFolder, statOf } from "../base/files";
 import { isBelow, realFolder } from "../base/folders";
 import { GitError, git, gitRun, pieces, raw } from "./git";
 import { shortStatus } from "./repository";
@@ -56,6 +56,20 @@ const isKnown = async ({ repoPath, path }: Place): Promise<boolean> =>
 export const worktreesBelow = (top: string, all: readonly string[]): string[] =>
   all.map(realFolder).filter((one) => isBelow(top, one) && isTied(one));
 
+/**
+ * Empty files that nobody may write to: while an agent's program runs a command in its sandbox, they stand for settings
+ * that the command may not make, and they stay where the program is killed.
+ */
+export async function standIns(folder: string): Promise<string[]> {
+  const places = [folder, join(folder, ".claude")].map(async (at) =>
+    (await readdir(at).catch(() => [])).map((name) => join(at, name)),
+  );
+  return (await Promise.all(places)).flat().filter((path) => {
+    const entry = relative(folder, path).startsWith(".") ? statOf(path) : undefined;
+    return entry?.isFile() && entry.size === 0 && (entry.mode & 0o222) === 0;
+  });
+}
+
 const worktreesIn = async ({ repoPath, path }: Place): Promise<string[]> =>
   worktreesBelow(realFolder(path), await listed(repoPath));
 
@@ -72,7 +86,7 @@ export async function unsavedIn(place: Place): Promise<string[]> {
   const inside = await worktreesIn(place);
   // What is committed there stays in the repository. Git shows the rest as one new folder, or not at all.
   const found = [top, ...inside].map(async (folder) => {
-    const others = inside.filter((other) => isBelow(folder, other)).map((other) => relative(folder, other));
+    const others = [...inside.filter((other) => isBelow(folder, other)), ...(await standIns(folder))];
     const name = relative(top, folder);
     return (await unsaved(folder, others)).map((row) => (name ? `${row.slice(0, 3)}${name}/${row.slice(3)}` : row));
   });
@@ -85,18 +99,18 @@ export async function removeWorktree({ force = false, ...place }: Place & { forc
   const left = force ? [] : await unsavedIn(place);
   if (left.length) throw new DirtyWorktreeError(path, left.join("\n"));
   if (!(await isKnown(place))) return isBelow(rootDir, path) ? deleteFolder(path) : undefined;
-  // Git never removes a worktree with others or submodules in it unless it is forced to.
+  // Git never removes a worktree with others, submodules or new files in it unless it is forced to.
   const inside = await worktreesIn(place);
-  const forced = force || inside.length > 0 || (await submodules(path)).length > 0;
+  const forced = force || [...inside, ...(await submodules(path)), ...(await standIns(path))].length > 0;
   await removeRegistered(repoPath, path, forced);
   // Else git would hold their branches for checked out ever after.
   for (const gone of inside) await removeRegistered(repoPath, gone, true);
 }
 
-/** The same of one worktree, without those inside it. */
+/** The same of one worktree, without what is none of its work. */
 async function unsaved(path: string, others: readonly string[]): Promise<string[]> {
   if (!isTied(path)) return everythingIn(path);
-  const work = others.map((name) => `:(exclude,literal)${name}`);
+  const work = others.map((other) => `:(exclude,literal)${relative(path, other)}`);
   const status = await shortStatus(path, work, "--ignore-submodules=none");
   if (status.length) return status;
   // With the folder goes the only trace of commits that were made beside every branch.

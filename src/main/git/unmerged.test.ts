@@ -79,6 +79,45 @@ test.each<[string, Record<string, string | Uint8Array>, (repo: TestRepo) => unkn
   expect((await unmerged(repo.dir, "qm/fox", "main")).subjects).toEqual(["three", "two", "one"]);
 });
 
+test.each<[string, (repo: TestRepo) => unknown]>([
+  [
+    "takes back what the base has got of it",
+    (repo) => {
+      commit(repo);
+      repo.git("checkout", "-q", "qm/fox");
+      repo.git("rm", "-q", "fresh");
+      repo.commit("three", { list: rows("a", "B") });
+    },
+  ],
+  ["was taken back", ({ git }) => git("checkout", "-q", "qm/fox") + git("revert", "--no-edit", "HEAD", "HEAD^")],
+  [
+    "was lost as the agent took the base in",
+    (repo) => {
+      repo.commit("Theirs", { list: rows("a", "x", "y"), fresh: "2\n" });
+      repo.git("checkout", "-q", "qm/fox");
+      repo.git("merge", "-q", "-X", "theirs", "main");
+    },
+  ],
+  [
+    "git leaves out where it merges",
+    (repo) => {
+      repo.git("config", "merge.ours.driver", "true");
+      repo.commit("Theirs", { list: rows("a", "x", "y"), fresh: "2\n", ".gitattributes": "* merge=ours\n" });
+    },
+  ],
+])("work that %s isn't merged", async (_, happen) => {
+  const repo = project();
+  happen(repo);
+  expect((await unmerged(repo.dir, "qm/fox", "main")).subjects).toEqual(expect.arrayContaining(["two", "one"]));
+});
+
+test("work is unmerged also where git compares only the project's folder", async () => {
+  const repo = project();
+  repo.commit("Project", { "app/a": "1\n" });
+  repo.git("config", "diff.relative", "true");
+  expect((await unmerged(`${repo.dir}/app`, "qm/fox", "main")).subjects).toEqual(["two", "one"]);
+});
+
 test("a commit without changes is merged once the base has it", async () => {
   const repo = project();
   repo.git("checkout", "-q", "-b", "qm/owl");

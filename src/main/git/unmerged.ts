@@ -1,37 +1,51 @@
 import type { Unmerged } from "../../shared/agents";
 import { basesOf } from "./branches";
-import { git, gitOk, gitRun, lines, raw } from "./git";
-import { tryMerge } from "./incoming";
+import { git, gitRun, lines, raw } from "./git";
+import { differences, tryMerge } from "./incoming";
+import { pathspecs } from "./names";
 import { ofCommits } from "./ofCommits";
 import { branchHead, standingBase } from "./repository";
 
-/** Whether merging the branch would change nothing there. Of a picture in conflict git keeps what is there already. */
-async function holds(folder: string, commit: string, head: string): Promise<boolean> {
-  const { tree, conflicts } = await tryMerge(folder, head, commit);
-  return conflicts.length === 0 && gitOk(folder, "diff", "--quiet", "--ignore-submodules=none", commit, tree, "--");
+/** A commit for git to compare with. It is on no branch, and always the same. */
+async function made(folder: string, tree: string, ...parents: string[]): Promise<string> {
+  const by = "- <-> 0 +0000";
+  const above = parents.map((parent) => `parent ${parent}\n`).join("");
+  const input = `tree ${tree}\n${above}author ${by}\ncommitter ${by}\n\n`;
+  return (await gitRun(folder, ["hash-object", "-t", "commit", "-w", "--stdin"], { input })).stdout.trim();
 }
 
-/** The newest commit there that changes the same as one of the branch, or as all of them together. */
-async function lastCopy(folder: string, commit: string, head: string): Promise<string | undefined> {
-  const tree = await git(folder, "rev-parse", `${head}^{tree}`);
-  const fork = await git(folder, "merge-base", commit, head);
-  // Git compares commits: this one is on no branch, and always the same.
-  const by = "- <-> 0 +0000";
-  const input = `tree ${tree}\nparent ${fork}\nauthor ${by}\ncommitter ${by}\n\n`;
-  const { stdout: all } = await gitRun(folder, ["hash-object", "-t", "commit", "-w", "--stdin"], { input });
-  const range = [`${commit}...${all.trim()}`, head, "--"];
-  const marked = lines(await git(folder, "rev-list", "--no-merges", "--left-only", "--cherry-mark", ...range));
-  return marked.find((row) => row.startsWith("="))?.slice(1);
+/** Whether that commit has all work of the branch. */
+async function holds(folder: string, commit: string, head: string): Promise<boolean> {
+  const tree = await git(folder, "rev-parse", `${commit}^{tree}`);
+  const hasAll = async (there: string) => {
+    // Not the other way round: people have git keep some files as they are where it merges.
+    const merged = await tryMerge(folder, there, head);
+    return merged.conflicts.length === 0 && merged.tree === tree;
+  };
+  if (!(await hasAll(commit))) return false;
+  // What the branch took back since it was merged is no change against where it began, but against its own commits it is: the
+  // last ones tell.
+  const differ = pathspecs((await differences(folder, commit, head)).map(({ path }) => path));
+  if (differ.length === 0) return true;
+  const own = await git(folder, "rev-list", "-50", "--full-history", head, "--not", commit, "--", ...differ);
+  for (const step of lines(own)) if (!(await hasAll(await made(folder, tree, commit, step)))) return false;
+  return true;
 }
 
 const look = ofCommits(async (folder, head, base) => {
-  if (await gitOk(folder, "merge-base", "--is-ancestor", head, base)) return true;
-  // A commit may be there for its own sake, as one that starts a build: nothing tells that such a one was merged.
-  const changing = ["rev-list", "-1", "--full-history", "--no-merges", head, "--not", base, "--", ":/"];
-  if (!(await git(folder, ...changing))) return false;
+  const fork = await git(folder, "merge-base", base, head);
+  if (fork === head) return true;
+  const [before, tree = ""] = lines(await git(folder, "rev-parse", `${fork}^{tree}`, `${head}^{tree}`));
+  if (before === tree) {
+    // It never changed anything, or took it back, or has taken in the base, which had it already.
+    const parents = lines(await git(folder, "rev-parse", `${head}^@`));
+    return parents.length > 1 && (await Promise.all(parents.map((one) => isMerged(folder, one, base)))).every(Boolean);
+  }
   if (await holds(folder, base, head)) return true;
-  // Others may have gone on with the same lines since.
-  const copy = await lastCopy(folder, base, head);
+  // Others may have gone on with the same lines since the newest commit that changes the same as one of it, or as all.
+  const range = [`${base}...${await made(folder, tree, fork)}`, head, "--"];
+  const marked = lines(await git(folder, "rev-list", "--no-merges", "--left-only", "--cherry-mark", ...range));
+  const copy = marked.find((row) => row.startsWith("="))?.slice(1);
   return copy !== undefined && holds(folder, copy, head);
 });
 

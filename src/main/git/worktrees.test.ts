@@ -236,6 +236,20 @@ describe("removing a worktree", () => {
     expect(existsSync(path)).toBe(false);
   });
 
+  it("asks nothing about what a sandbox left there whose program was killed", async () => {
+    repo.commit("one");
+    const { path } = (await worktreeFor(place))!;
+    for (const name of [".bashrc", ".claude/settings.json"]) {
+      repoAt(path).write(name, "");
+      chmodSync(join(path, name), 0o444);
+    }
+    repoAt(path).write(".keep", "");
+    await expect(removeWorktree({ ...place, path })).rejects.toMatchObject({ status: "?? .keep" });
+    rmSync(join(path, ".keep"));
+    await removeWorktree({ ...place, path });
+    expect(existsSync(path)).toBe(false);
+  });
+
   it("leaves uncommitted work alone, even where the person's git hides new files", async () => {
     repo.commit("one");
     repo.git("config", "status.showUntrackedFiles", "no");

@@ -37,7 +37,6 @@ const claude: AgentProvider = {
     env: (folder) => ({ CONFIG: folder }),
     reach: (env) => ({ env, settings: {} }),
     firstFiles: () => ({ "config.json": '{"answered":true,"theme":"dark"}' }),
-    lacksAnswers: (folder) => !readFileSync(join(folder, "config.json"), "utf8").includes("answered"),
     signInArgs: ["auth", "login"],
     status: async (program, env) => {
       asked++;

@@ -61,7 +61,7 @@ export function createAccounts(deps: AccountsDeps) {
   function envFor(providerId: string | undefined, folder: string | undefined): Record<string, string> {
     const program = support(providerId);
     if (!folder || !program) return {};
-    mendFolder(folder, program);
+    attempt(() => prepareAccount(folder, program));
     return program.env(folder);
   }
 
@@ -96,7 +96,8 @@ export function createAccounts(deps: AccountsDeps) {
   const everyLogin = () =>
     providers.flatMap((of) => {
       const own: Account = { id: "", name: ownName(of.id), provider: of.id };
-      return [own, ...accounts().filter((account) => account.provider === of.id)].map((account) => ({ of, account }));
+      const all = [own, ...accounts().filter((account) => account.provider === of.id)];
+      return all.map((account) => ({ of, account, dir: dirOf(of.id, account.id) ?? of.accounts.ownHome() }));
     });
 
   /** Whether another login of the program has that label; `id` is the login that gets it. */
@@ -122,9 +123,7 @@ export function createAccounts(deps: AccountsDeps) {
 
     /** A program's logins with their config folders, its own first. */
     folders: (providerId = DEFAULT_PROVIDER as string) =>
-      everyLogin()
-        .filter(({ of }) => of.id === providerId)
-        .map(({ of, account }) => ({ ...account, dir: dirOf(of.id, account.id) ?? of.accounts.ownHome() })),
+      everyLogin().flatMap(({ of, account, dir }) => (of.id === providerId ? [{ ...account, dir }] : [])),
 
     /** Refuses a login on which nobody can work. Many may ask at once, of the same one. */
     async checkSignIn(providerId: string | undefined, id: string): Promise<void> {
@@ -186,12 +185,11 @@ export function createAccounts(deps: AccountsDeps) {
     async list(agents: readonly AgentRecord[]): Promise<AccountRow[]> {
       logins.clear();
       return Promise.all(
-        everyLogin().map(async ({ of, account }) => {
+        everyLogin().map(async ({ of, account, dir }) => {
           const login = await status(of, account.id, KNOWN_MS);
           const runsOn = (agent: AgentRecord) =>
             (agent.provider ?? DEFAULT_PROVIDER) === of.id && (agent.account ?? "") === account.id;
-          const dir = (dirOf(of.id, account.id) ?? of.accounts.ownHome()).replace(deps.userHome, "~");
-          return { ...account, dir, ...login, agents: agents.filter(runsOn).length };
+          return { ...account, dir: dir.replace(deps.userHome, "~"), ...login, agents: agents.filter(runsOn).length };
         }),
       );
     },
@@ -223,7 +221,7 @@ export function createAccounts(deps: AccountsDeps) {
     findConversation(agent: AgentRecord): void {
       const program = support(agent.provider);
       if (!program) return;
-      if (agent.configDir) mendFolder(agent.configDir, program);
+      if (agent.configDir) attempt(() => prepareAccount(agent.configDir!, program));
       const mine = accounts().filter(({ provider: of }) => of === (agent.provider ?? DEFAULT_PROVIDER));
       for (const from of [undefined, ...mine.map(({ id }) => accountDir(home, id))]) {
         if (from === agent.configDir) continue;
@@ -260,19 +258,17 @@ function accountId(name: string, isTaken: (id: string) => boolean): string {
   }
 }
 
-/** Makes an account's folder. What is there already stays. */
-function prepareAccount(folder: string, program: AccountSupport): void {
+/**
+ * Makes an account's folder, or what it lacks by now of what all logins have in common: a lost one the program makes itself,
+ * but then asks its first-run questions of every agent there. What is there already stays.
+ */
+function prepareAccount(folder: string, { ownHome, shared, firstFiles }: AccountSupport): void {
   mkdirSync(folder, { recursive: true });
-  for (const [name, text] of Object.entries(program.firstFiles())) {
+  for (const [name, text] of Object.entries(firstFiles(folder))) {
     const file = join(folder, name);
     if (isThere(file)) attempt(() => addAnswers(file, text));
     else writeWhole(file, text, PRIVATE);
   }
-  linkShared(folder, program);
-}
-
-/** Links what an account has in common with the program's own login, where that came about later, too. */
-function linkShared(folder: string, { ownHome, shared }: AccountSupport): void {
   for (const name of shared) {
     const own = join(ownHome(), name);
     const link = join(folder, name);
@@ -291,12 +287,6 @@ function addAnswers(file: string, text: string): void {
   } finally {
     unlock();
   }
-}
-
-/** The program makes a lost folder itself, but then asks its first-run questions of every agent there. */
-function mendFolder(folder: string, program: AccountSupport): void {
-  if (!existsSync(folder) || program.lacksAnswers(folder)) attempt(() => prepareAccount(folder, program));
-  else linkShared(folder, program);
 }
 
 /** For what the program can do without. */

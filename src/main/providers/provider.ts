@@ -88,10 +88,8 @@ export interface AccountSupport {
   reach(environment: Environment, folder?: string): { env: Environment; settings: Record<string, unknown> };
   signInArgs: string[];
   status(programPath: string, environment: Environment): Promise<LoginStatus>;
-  /** What a new account's folder begins with, so that the person isn't asked again what they answered once. */
-  firstFiles(): Record<string, string>;
-  /** The folder lost those first files: a program that still ran there made it anew. */
-  lacksAnswers(folder: string): boolean;
+  /** What an account's folder lacks of what the person answered once, so that no agent there is asked again. */
+  firstFiles(folder: string): Record<string, string>;
   /** A missing folder means the program's own. */
   shareConversation(agent: AgentRecord, fromFolder?: string, toFolder?: string): void;
 }

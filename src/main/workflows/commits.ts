@@ -45,8 +45,9 @@ export function createCommits(core: Core, { link }: Pick<Tasks, "link">) {
   const { deps, append, mine } = core;
 
   function attach(run: Run, round: Round, { at, ...commit }: NewCommit, flagged = false): void {
-    // Made in the very second of an approval, it counts as made after it: nobody has read it.
-    const approved = round.steps.filter(({ state, t }) => state === "approved" && t >= at && t <= at + SECOND);
+    // Nobody has read what was made in the very second of an approval, nor since, where the clock was set back.
+    const isAfter = (t: number) => t <= at + SECOND || t > deps.now();
+    const approved = round.steps.filter(({ state, t }) => state === "approved" && isAfter(t));
     const t = Math.max(at, ...approved.map((entry) => entry.t));
     append({ k: "commit", t, run: run.id, round: round.n, ...commit, ...(flagged && { flagged }) });
   }

@@ -57,6 +57,7 @@ test("the person lets a push whose commits are from a clock that was ahead, and 
     { id: "pr", kind: "pr", start: "run" },
   ]);
   const hold = (head: string) => engine.landing.landingHold("fox", head);
+  clock.now += 90 * MIN;
   engine.commits.commit("fox", "a1", "From elsewhere", clock.now + 60 * MIN);
   engine.reports.stepDone("fox", "build");
   engine.decisions.approveStep(run, "pr", "approved");
@@ -66,6 +67,9 @@ test("the person lets a push whose commits are from a clock that was ahead, and 
   clock.now -= 60 * MIN;
   engine.decisions.approveStep(run, "pr", "approved");
   expect(hold("a2")).toBeNull();
+  clock.now += MIN;
+  engine.commits.commit("fox", "a3", "Unseen");
+  expect(hold("a3")).toEqual(['"Pull request" has not been approved.']);
 });
 
 test("a push waits for the person's Run, and ends the task when nothing comes after it", () => {

@@ -89,6 +89,19 @@ test("steps skipped in a row are told in one note, also by the next start; when 
   expect([engine.core.byId(id)?.status, engine.core.byId(next)?.status]).toEqual(["done", "open"]);
 });
 
+test("what was skipped of a task that left no trace isn't told in the next one", () => {
+  const { engine, ask, told, id } = office(
+    work("one", { optional: true }),
+    work("two", { optional: true }),
+    work("end"),
+  );
+  ask["workflows:skip-step"]?.(window, id, "one");
+  engine.tasks.endByAgent("ann", "Not needed", { changed: false, asked: false });
+  ask["workflows:skip-step"]?.(window, engine.tasks.begin("ann", "Window"), "two");
+  vi.advanceTimersByTime(2_000);
+  expect(told).toEqual([expect.stringMatching(/^Your step "two" was skipped/)]);
+});
+
 test("what an app that was killed didn't tell of a decision, the next one does, and once", async () => {
   const { engine, ask, told, mailbox, restart, id } = office(work("build", { start: "run" }), work("test"));
   await engine.core.ready;

@@ -1,7 +1,8 @@
 import { type KeyboardEvent, type RefObject, useEffect, useRef } from "react";
 import { CARDS_EVENT } from "../prompts/useCardKeys";
-import { covered, isIdle } from "../ui/keyboard";
+import { covered } from "../ui/keyboard";
 import { jumpsToLatest, matches, typingIn } from "../ui/shortcuts";
+import { isIdle } from "../ui/strayKeys";
 import { listen } from "../ui/together";
 import { nameKeys } from "./askKeys";
 import { pressInRows } from "./log/rowKeys";

@@ -60,14 +60,12 @@ function useBranches(folder: string): RepoBranches {
   return facts;
 }
 
-/** What the person wrote into a form that went by Esc, or by a click beside it. */
-const UNFINISHED = "qm.hire";
-
 /** Everything that an agent can be hired with. */
 export function HireForm(props: HireFormProps) {
   const { folder, providers, unready, onSetUp, roles, defaults, roleModels, own, onHire, onCancel, onSaveRole } = props;
+  /** Names what the person wrote into a form that went by Esc, or by a click beside it. */
+  const unfinished = `qm.hire.${folder}`;
   const [fields, setFields] = useState<Fields>(() => {
-    const unfinished = recallWriting<{ folder: string; fields: Fields }>(UNFINISHED);
     const own = { model: defaults.model, effort: "", mode: defaults.permissionMode, chrome: false, remote: false };
     return {
       ...own,
@@ -81,7 +79,7 @@ export function HireForm(props: HireFormProps) {
       brought: "",
       inPlace: defaults.inPlace,
       base: "",
-      ...(unfinished?.folder === folder && unfinished.fields),
+      ...recallWriting<Fields>(unfinished),
     };
   });
   const set = (change: Partial<Fields>) => setFields((before) => ({ ...before, ...change }));
@@ -117,8 +115,8 @@ export function HireForm(props: HireFormProps) {
   const options = optionsOf({ ...fields, model }, program, accounts.length ? account : undefined, role);
   useEffect(() => {
     const { instructions, brought } = fields;
-    keepWriting(UNFINISHED, instructions.trim() && instructions !== brought ? { folder, fields } : undefined);
-  }, [folder, fields]);
+    keepWriting(unfinished, instructions.trim() && instructions !== brought ? fields : undefined);
+  }, [unfinished, fields]);
   const base = fields.base || facts.current;
   const ownBranch = !inPlace && !facts.unborn && facts.branches.length > 0;
 
@@ -127,7 +125,7 @@ export function HireForm(props: HireFormProps) {
     setError("");
     try {
       await onHire(options, name, ownBranch && base !== facts.current ? base : undefined, choice);
-      keepWriting(UNFINISHED, undefined);
+      keepWriting(unfinished, undefined);
     } catch (failure) {
       // Closed meanwhile, the form can't tell.
       if (!form.current) toast(errText(failure));
@@ -341,7 +339,7 @@ export function HireForm(props: HireFormProps) {
         <SaveRole onSave={(title) => onSaveRole(title, options)} />
         <Button
           onClick={() => {
-            keepWriting(UNFINISHED, undefined);
+            keepWriting(unfinished, undefined);
             onCancel();
           }}
         >

@@ -98,12 +98,7 @@ function ShelfBar() {
   };
   return (
     <div className="across shelf-bar" role="toolbar" aria-label="Library items">
-      <SearchField
-        label="Find an item"
-        placeholder="Find an item…"
-        value={find}
-        onChange={(text) => show({ find: text })}
-      />
+      <SearchField label="Find an item" value={find} onChange={(text) => show({ find: text })} />
       <IconButton
         icon="plug"
         label="Install skills…"

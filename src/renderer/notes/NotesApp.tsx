@@ -190,7 +190,7 @@ export function NotesApp() {
         )}
         {open && drawn && <Preview text={text} onChange={type} />}
         {open && !drawn && (
-          <NotesEditor key={`${open.folder} ${open.id}`} id={open.id} value={text} onChange={type} actions={actions} />
+          <NotesEditor key={open.editor ?? open.id} id={open.id} value={text} onChange={type} actions={actions} />
         )}
         <footer className="note across notes-foot">
           <span>{text.length} characters</span>

@@ -22,8 +22,8 @@ interface Book {
   folder?: string;
   agents: readonly NoteAgent[];
   notes: readonly NoteInfo[];
-  /** The open note, which belongs to a project of its own while another one is being chosen. */
-  open?: Typed;
+  /** The open note, which belongs to a project of its own while another one is being chosen. `editor`: its first id. */
+  open?: Typed & { editor?: string };
   pinned: boolean;
   error: string;
 }
@@ -73,7 +73,8 @@ async function write(typed: Typed): Promise<void> {
     made.catch(() => goneOn.delete(id));
     const own = await made;
     await qm.notes.write(folder, own, text);
-    if (isOpen(typed)) set({ open: { ...now().open!, id: own } });
+    // Its editor stays, with the cursor where it is.
+    if (isOpen(typed)) set({ open: { editor: id, ...now().open!, id: own } });
   }
   lists.later(folder);
 }

@@ -29,7 +29,7 @@ interface Live {
 
 interface Go {
   agent(id: string): void;
-  project(path: string): void;
+  project(path: string, typed?: Hold): void;
 }
 
 type Dir = 1 | -1;
@@ -88,7 +88,7 @@ function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | nu
     const was = flight;
     cancel();
     if (!was || at === null || at === was.start) return typed?.end();
-    if (was.kind === "projects") return go.project(at);
+    if (was.kind === "projects") return go.project(at, typed);
     // From here on the person writes to that agent.
     (typed ?? holdKeys()).name(at);
     go.agent(at);
@@ -136,7 +136,7 @@ function createSwitcher(live: () => Live, go: Go, onChange: (flight: Flight | nu
       if (flight) finish();
       else if (pending) {
         pending.released = true;
-        if (pending.kind === "agents") pending.typed = holdKeys();
+        pending.typed = holdKeys();
       }
     },
   };
@@ -149,7 +149,7 @@ export function useSwitcher(live: () => Live, go: Go): { flight: Flight | null; 
   const [switcher] = useState(() =>
     createSwitcher(
       () => latest.current.live(),
-      { agent: (id) => latest.current.go.agent(id), project: (path) => latest.current.go.project(path) },
+      { agent: (id) => latest.current.go.agent(id), project: (...to) => latest.current.go.project(...to) },
       setFlight,
     ),
   );

@@ -3,13 +3,9 @@ import type { HireOptions } from "../../shared/agents";
 import { isRisky } from "../../shared/modes";
 import type { ProviderSummary } from "../../shared/providers";
 import { Check, Field, Labelled } from "../ui/Controls";
-import { withTyped } from "../ui/keyboard";
+import { withLatest } from "../ui/keyboard";
 import { OptionCards } from "../ui/OptionCards";
 import { useAttempt } from "../ui/useAttempt";
-
-/** What is typed from the choice of the folder on. */
-export const FIRST_NAME = "the first agent's name";
-const firstName = withTyped(FIRST_NAME);
 
 interface HireStepProps {
   program: ProviderSummary;
@@ -35,7 +31,7 @@ export function HireStep({ program, name, onName, onHire }: HireStepProps) {
     <form className="gap-l stack first-hire" onSubmit={onSubmit}>
       <Labelled label="Name" wrong={error}>
         <Field
-          ref={firstName}
+          ref={withLatest}
           placeholder="Leave it empty and it brings its own"
           maxLength={20}
           autoComplete="off"

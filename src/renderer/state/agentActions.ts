@@ -18,6 +18,7 @@ import type { MessageLink } from "../../shared/todos/board";
 import { listed } from "../../shared/words";
 import type { Ask } from "../ui/AskContext";
 import * as keyboard from "../ui/keyboard";
+import { followWriting } from "../ui/press";
 import { qm } from "../ui/qm";
 import { sleepOrWake } from "../ui/shortcuts";
 import { run, toast } from "../ui/toasts";
@@ -111,7 +112,7 @@ export async function openMessage({ agentId, itemId, excerpt }: MessageLink): Pr
 export async function tellAgent(id: string, message: string, openChat: boolean): Promise<void> {
   const agent = agentOf(id);
   if (!agent) throw new Error(GONE);
-  const writes = keyboard.followWriting();
+  const writes = followWriting();
   if (activityOf(id) === "asleep") await qm.wakeAgent(id);
   await qm.chatSend(id, message);
   if (openChat && !writes()) turnToChat(id);
@@ -149,7 +150,7 @@ function welcome(record: AgentRecord): void {
 /** The agent that was asked for is selected once it is there, unless the person closed the form and writes elsewhere. */
 async function bring(coming: Promise<AgentRecord>, form?: "hire" | "history"): Promise<AgentRecord> {
   const opened = form && openNow(form);
-  const writes = keyboard.followWriting();
+  const writes = followWriting();
   // What is typed from now on is said to it.
   const typed = form && keyboard.holdKeys();
   const record = await (typed?.until(coming) ?? coming);
@@ -337,7 +338,7 @@ export function askToRemove(id: string, ask: Ask): Promise<void> {
 /** With a mode the person has decided about what they saw would be lost, and about nothing else. */
 export function remove(id: string, mode?: RemovalMode, seen?: Losses): Promise<void> {
   return run(async () => {
-    const writes = keyboard.followWriting();
+    const writes = followWriting();
     const { ok, ...losses } = await qm.removeAgent(id, mode, seen);
     if (!ok) {
       if (writes()) toast(`${agentOf(id)?.name} is still here: its panel asks about work that would be lost.`);

@@ -8,20 +8,21 @@ import { dropAgent, useTeam } from "./agents";
 import { useLayout } from "./layout";
 import { setWorkspaces, useProjects } from "./projects";
 
-async function activate(path: string): Promise<void> {
-  setWorkspaces(await qm.activateWorkspace(path));
-  // What had the keyboard went with the list that the project was chosen from. A key still held would type in a terminal.
-  if (useLayout.getState().view !== "terminal") keyboard.open(undefined, true);
+/** What is typed from the press on is for what the project shows. */
+async function activate(choice: Promise<string | null>, typed = keyboard.holdKeys()): Promise<void> {
+  const path = await typed.until(choice);
+  if (path) {
+    setWorkspaces(await typed.until(qm.activateWorkspace(path)));
+    typed.name(useTeam.getState().selected ?? "");
+    // What had the keyboard went with the list that the project was chosen from. A key still held would type in a terminal.
+    if (useLayout.getState().view !== "terminal") keyboard.open(undefined, true);
+  }
+  typed.end();
 }
 
-export const openProject = (path: string) => run(() => activate(path));
+export const openProject = (path: string, typed?: keyboard.Hold) => run(() => activate(Promise.resolve(path), typed));
 
-export function pickFolder(): Promise<void> {
-  return run(async () => {
-    const path = await qm.pickFolder();
-    if (path) await activate(path);
-  });
-}
+export const pickFolder = () => run(() => activate(qm.pickFolder()));
 
 export function forgetProject(path: string, ask: Ask): Promise<void> {
   return run(async () => {

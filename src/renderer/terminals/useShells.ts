@@ -140,7 +140,7 @@ export function useShells(folder: string | null) {
       try {
         // Else the list that comes would be without it.
         await first.current;
-        const id = await qm.openShell(folder);
+        const id = await typed.until(qm.openShell(folder));
         changeIds(folder, (ids) => [...ids, id]);
         // The project changed meanwhile: its shell is found again when it comes back.
         if (shown.current !== folder) {
@@ -152,7 +152,6 @@ export function useShells(folder: string | null) {
         setTabs((now) => (now.folder === folder ? { ...now, ids: [...now.ids, id], active: id } : now));
         return id;
       } catch (failure) {
-        typed.end();
         setError(errText(failure));
         return undefined;
       }

@@ -70,12 +70,7 @@ export function FilterBar({ board, tab, onTab, filter, onFilter, onTidy }: Filte
             >
               Tidy the board…
             </SmallButton>
-            <SearchField
-              label="Search todos"
-              placeholder="Search todos…"
-              value={filter.query}
-              onChange={(query) => onFilter({ query })}
-            />
+            <SearchField label="Search todos" value={filter.query} onChange={(query) => onFilter({ query })} />
           </span>
         </>
       )}

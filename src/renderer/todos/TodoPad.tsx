@@ -1,11 +1,11 @@
-import { type ClipboardEvent, type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type ClipboardEvent, type KeyboardEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { INBOX } from "../../shared/todos/lists";
 import { withoutMarks } from "../../shared/todos/pad";
 import { counted } from "../../shared/words";
 import { Button, LinkButton, MainButton } from "../ui/Controls";
 import { IconButton, OutlineIcon } from "../ui/Icons";
-import { focusOn, openAndFocus, takeOver } from "../ui/keyboard";
+import { focusOn, openAndFocus, takeOver, usePlace } from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { ListMenu } from "./ListMenu";
 import { isBlank, newRow, type Row, usePad } from "./usePad";
@@ -26,9 +26,6 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
   const [status, setStatus] = useState("");
   const list = useRef<HTMLUListElement>(null);
   const titleAt = (at: number) => [...(list.current?.querySelectorAll<HTMLElement>(".pad-title") ?? [])].at(at);
-  const isThere = rows !== undefined;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: who opens it wants to write
-  useEffect(() => focusOn(titleAt(-1)), [isThere]);
   const change = (next: readonly Row[]) => {
     setStatus("");
     pad.change(next);
@@ -38,6 +35,19 @@ export function TodoPad({ folder, lists, onShowBoard, onError }: TodoPadProps) {
       () => change(next),
       () => titleAt(to),
     );
+  usePlace(true, {
+    name: "scratch pad",
+    picked: true,
+    isReady: rows !== undefined,
+    view: () => list.current,
+    field: () => titleAt(-1),
+    write(text) {
+      const typed = text.trimStart().split(/\n+/);
+      const next = [...rows!.slice(0, -1), ...typed.map((title) => newRow({ title }))];
+      // The last line goes on, unless Enter ended it.
+      queueMicrotask(() => edit(next, typed.at(-1) ? -2 : -1));
+    },
+  });
   const count = rows?.filter((row) => !isBlank(row)).length ?? 0;
 
   const make = async () => {

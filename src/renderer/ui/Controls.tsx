@@ -247,14 +247,14 @@ export function Tabs<T extends string>({ label, value, choices, onChange, eager 
 
 interface SearchProps {
   label: string;
-  placeholder: string;
+  placeholder?: string;
   value: string;
   ref?: Ref<HTMLInputElement>;
   onChange(text: string): void;
 }
 
 /** A field to search in. Esc empties it first. */
-export function SearchField({ ref, label, placeholder, value, onChange }: SearchProps) {
+export function SearchField({ ref, label, placeholder = `${label}…`, value, onChange }: SearchProps) {
   return (
     <span className="search">
       <OutlineIcon name="search" size={14} />

@@ -2,7 +2,7 @@ import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import type { FolderAnswer, FolderView } from "../../shared/asks";
 import { Button, Field, Keys, MainButton, MenuItem, Wrong } from "./Controls";
 import { IconButton, OutlineIcon } from "./Icons";
-import { withKeyboard } from "./keyboard";
+import { withLatest } from "./keyboard";
 import { DialogHead, Modal } from "./Modal";
 import "./folder-chooser.css";
 
@@ -13,7 +13,7 @@ function parts(text: string): [folder: string, start: string] {
 }
 
 /** A path that is typed anew behind the old one, as in "/home/me//tmp" or "/home/me/~/". */
-const ANEW = /^.+[\\/](~?\/|[a-z]:\\)$/i;
+const ANEW = /^.+[\\/]((?:~?\/|[a-z]:\\).*)$/i;
 
 const inside = (path: string) => (/[\\/]$/.test(path) ? path : `${path}${path.includes("\\") ? "\\" : "/"}`);
 const nameOf = (path: string) => parts(path)[1] || path;
@@ -75,7 +75,7 @@ export function FolderChooser({ view, onAnswer }: { view: FolderView; onAnswer(a
   };
   const type = (typed: string) => {
     // A name that was deleted leaves two slashes, too.
-    const next = (typed.length > text.length && ANEW.exec(typed)?.[1]) || typed;
+    const next = (typed.length > text.length && !ANEW.test(text) && ANEW.exec(typed)?.[1]) || typed;
     setText(next);
     const [folder] = parts(next);
     if (!folder || (folder === here.current && !view.trouble)) return;
@@ -122,7 +122,7 @@ export function FolderChooser({ view, onAnswer }: { view: FolderView; onAnswer(a
           onClick={() => view.above && look(view.above)}
         />
         <Field
-          ref={withKeyboard}
+          ref={withLatest}
           className="mono"
           aria-label="Path"
           aria-invalid={!!view.trouble}

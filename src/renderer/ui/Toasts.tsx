@@ -1,8 +1,10 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { focusedElement } from "./focus";
 import { OutlineIcon } from "./Icons";
 import { useModals } from "./Modal";
 import { Said } from "./Said";
+import { typingIn } from "./shortcuts";
 import { dismissToast, SECONDS, type Toast, useToasts } from "./toasts";
 
 function Item({ toast }: { toast: Toast }) {
@@ -59,6 +61,10 @@ export function Toasts() {
     // Outside an open dialog nothing can be clicked.
     const home = top ?? document.body;
     if (host.parentElement !== home) home.append(host);
+    // Most write further down: it stands at the bottom only while somebody writes at the top.
+    const field = focusedElement();
+    const y = typingIn(field) ? field!.getBoundingClientRect().top : 0;
+    host.style.inset = y > 0 && y < innerHeight / 2 ? "auto 0 var(--s-4)" : "";
     host.hidePopover();
     if (toasts.length) host.showPopover();
   }, [toasts.length, top]);

@@ -16,6 +16,8 @@ interface CodeScene {
   memory?: Record<string, string>;
   openFile?: OpenFile;
   inPlace?: boolean;
+  /** Typed for the next commit. */
+  message?: string;
   /** Names of buttons and rows that are pressed one after another. */
   steps?: string[];
 }
@@ -56,7 +58,7 @@ function press(name: string): void {
   (all.find((one) => nameOf(one) === name) ?? all.find((one) => nameOf(one).startsWith(name)))?.click();
 }
 
-function code({ change, answers, memory, steps = [], ...props }: CodeScene = {}): Scene {
+function code({ change, answers, memory, message, steps = [], ...props }: CodeScene = {}): Scene {
   const repo = repository();
   change?.(repo);
   return {
@@ -65,6 +67,10 @@ function code({ change, answers, memory, steps = [], ...props }: CodeScene = {})
     view: () => <Panel {...props} />,
     async play() {
       Object.assign(window, { repo });
+      if (message) {
+        document.querySelector<HTMLElement>("[aria-label='Commit message']")?.focus();
+        document.execCommand("insertText", false, message);
+      }
       for (const step of steps) {
         await new Promise((resolve) => setTimeout(resolve, 300));
         press(step);
@@ -116,7 +122,7 @@ export const scenes: Record<string, Scene> = {
     },
   }),
   hook: code({
-    memory: { "qm.commit.agent-0": "Round once" },
+    message: "Round once",
     steps: ["Commit all"],
     answers: {
       "code:commit": refuse(

@@ -63,7 +63,7 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
   const needOpen = ({ prompts: { asks } }: Stint) => asks.question || asks.plan !== undefined;
 
   /** Its plans all offer the same: only their words tell them apart. */
-  const isOther = (now: string | undefined, read: string | undefined) => Boolean(now && read) && now !== read;
+  const isOther = (now: string | undefined, read: string | undefined) => Boolean(read) && now !== read;
 
   /** No window shows a subagent's menus: they become questions on the card of the agent at the top. */
   function show(agent: Agent, menu: TerminalMenu | null) {

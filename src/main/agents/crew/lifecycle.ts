@@ -121,12 +121,12 @@ export function createLifecycle(deps: LifecycleDeps, roster: Roster, launcher: L
         transcript.history(folder, deps.worktreesOf(folder), folders, all),
         openElsewhere.sessions(),
       ]);
-      return sessions.map((session) => {
+      const listed = sessions.map((session) => {
         const user = roster.all().find(({ record }) => record.sessionId === session.id)?.record;
         const inUse = user !== undefined || open.has(session.id);
-        const its = user && { agentId: user.id, agentName: user.name, updated: user.activeAt ?? session.updated };
-        return { ...session, inUse, ...its };
+        return { ...session, inUse, ...(user && { agentId: user.id, agentName: user.name }) };
       });
+      return listed.sort((one, other) => other.updated - one.updated);
     },
   };
 }

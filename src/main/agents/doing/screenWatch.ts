@@ -43,10 +43,10 @@ export function createWatch(
   /** How the windows hear what the program asks, or without a value that it doesn't ask it any more. */
   const pushes: { [Kind in keyof ScreenAsks]: (agent: Agent, asked?: ScreenAsks[Kind]) => void } = {
     question: ({ record }, questions) => push("question-menu", record.id, questions !== undefined, questions),
-    plan({ record, turn }, options) {
-      // A window may have opened since the program told of the plan.
-      if (options && turn.plan) push("agent-event", turn.plan);
-      push("plan-menu", record.id, options !== undefined, options);
+    plan({ record: { id, sessionId }, turn }, options) {
+      // A window may have opened since the program told of the plan, or show an earlier one.
+      if (options) push("agent-event", turn.plan ?? { type: "plan", agentId: id, sessionId, plan: "", steps: [] });
+      push("plan-menu", id, options !== undefined, options);
     },
     trust: ({ record }, folder) => push("trust-prompt", record.id, folder ?? null),
   };
@@ -150,16 +150,6 @@ export function createWatch(
   const stillOpen = <Open>(screen: Screen, ui: AgentProvider["screen"], open: Open): Open | undefined =>
     isHalfDrawn(screen, ui) ? open : undefined;
 
-  /** Of all that the program asked, those questions that its screen shows. */
-  const askedNow = (
-    { turn: { asked } }: Agent,
-    ui: AgentProvider["screen"],
-    screen: Screen,
-    before: ScreenAsks["question"] = [],
-  ): ScreenAsks["question"] =>
-    asked.findLast((questions) => questions.some((one) => ui.showsQuestion(one)(screen))) ??
-    (before.length ? before : (asked.at(-1) ?? []));
-
   /** The program can use the office's tools now: only then is it told what may need them. */
   const knowsOffice = ({ record }: Agent, stint: Stint) => {
     stint.knowsOffice = true;
@@ -206,12 +196,12 @@ export function createWatch(
       if (provider.screen.promptWaits(screen)) return;
       const { screen: ui } = provider;
       const { question, plan } = stint.prompts.asks;
-      asksNow(
-        agent,
-        stint,
-        "question",
-        ui.parseAsk(screen) ? askedNow(agent, ui, screen, question) : stillOpen(screen, ui, question),
-      );
+      const { asked } = agent.turn;
+      // Of all that it asked, those questions that its screen shows; a small terminal may show too little of them.
+      const shows = (questions: (typeof asked)[number]) => questions.some((one) => ui.showsQuestion(one)(screen));
+      const last = question?.length ? question : (asked.at(-1) ?? []);
+      const open = ui.parseAsk(screen) && (asked.findLast(shows) ?? last);
+      asksNow(agent, stint, "question", open ?? stillOpen(screen, ui, question));
       asksNow(agent, stint, "plan", ui.planMenu(screen)?.options ?? stillOpen(screen, ui, plan));
     },
     /** Looks for a remote link in what was just printed, which the screen may never show. */

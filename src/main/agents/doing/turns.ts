@@ -179,8 +179,8 @@ export function createTurns(deps: TurnsDeps, roster: Roster, attention: Attentio
     },
     /** An event of an agent's program, on its way to the windows. */
     onEvent(event: AgentEvent) {
-      // The exit of the program tells that by itself.
-      if (event.type !== "session-end") report(event);
+      // The exit of the program tells that by itself. What it reported right before may come later.
+      if (event.type !== "session-end" && roster.byId(event.agentId)?.stint) report(event);
     },
     /** What its program did beside its turns ends with it. */
     stintOver(agent: Agent, stint: Stint) {

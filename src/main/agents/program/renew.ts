@@ -23,7 +23,6 @@ export const createRenew =
     mailbox.conversationRenewed(agent.record.id);
     agent.renewedAt = steadyNow();
     agent.turn.stats = undefined;
-    agent.turn.plan = undefined;
     roster.change(agent, {
       sessionId: randomUUID(),
       started: false,

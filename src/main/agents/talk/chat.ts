@@ -245,6 +245,8 @@ export function createChat(
         for (const what of onTheWay) what.isStopped = true;
         return;
       }
+      // That ends a pause of its own, too. What else is to wake it its next turn tells.
+      if (Number(record.wakesUntil) <= Date.now()) record.wakesUntil = Number.MAX_SAFE_INTEGER;
       // The person's draft in the terminal stays there.
       const isDraft = !restore && stint?.mayHoldDraft;
       control.interrupt(agent, isDraft ? undefined : (texts) => giveBack(texts, "stop"), restore);

@@ -4,6 +4,7 @@ import { together } from "../../../shared/queue";
 import { type KeptSaid, undeliveredIn } from "../../../shared/said";
 import {
   allInProgram,
+  clearUnderWay,
   createJournal,
   lastStop,
   leftInInputBox,
@@ -76,6 +77,11 @@ test("only what waits for its Enter is stopped without an interrupt", () => {
   expect(wasEntered(after(typed("a")), a)).toBe(false);
   expect(wasEntered(after(typed("a"), entered("a"), { fate: "missed", id: "a" }), a)).toBe(true);
   expect(wasEntered(after(typed("a"), entered("a"), typed("a")), a)).toBe(false);
+});
+
+test("a “/clear” is under way until the program has another conversation", () => {
+  const said = after(...says("a"), ...says("/clear"), ...says("b"));
+  expect([clearUnderWay(said, "s"), clearUnderWay(said, "next")]).toEqual([["/clear"], []]);
 });
 
 test("what the office had said is repeated once, however it came back, and whenever it was said", () => {

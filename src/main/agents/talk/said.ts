@@ -3,7 +3,7 @@
 
 import { randomUUID } from "node:crypto";
 import type { PrefillReason } from "../../../shared/events";
-import { isCommand, isCompaction, partClear, together } from "../../../shared/queue";
+import { isClear, isCommand, isCompaction, partClear, together } from "../../../shared/queue";
 import {
   type Fate,
   isInProgram,
@@ -189,6 +189,12 @@ export const allInProgram = (said: readonly Said[]): EnteredMessage[] =>
 /** The same without commands, which the program doesn't report. */
 export const messagesInProgram = (said: readonly Said[]): EnteredMessage[] =>
   allInProgram(said).filter(({ text }) => !isCommand(text));
+
+/** The "/clear" that the program may not have carried out yet: that would have begun another conversation. */
+export const clearUnderWay = (said: readonly Said[], sessionId: string): string[] =>
+  allInProgram(said)
+    .flatMap(({ text, enter }) => (isClear(text) && enter.sessionId === sessionId ? text : []))
+    .slice(-1);
 
 /** Sorts texts from the program's queue as they were said. */
 export const inOrderSaid = (said: readonly Said[], texts: readonly string[]): string[] => {

@@ -5,7 +5,7 @@ import { randomUUID } from "node:crypto";
 import type { AgentRecord } from "../../../shared/agents";
 import { type ChatItem, goesAlong, type UserItem } from "../../../shared/chat";
 import { unwrapPasted } from "../../../shared/pasted";
-import { GO_ON, isCommand } from "../../../shared/queue";
+import { GO_ON, isClear, isCommand } from "../../../shared/queue";
 import { isInProgram, shellCommands, undeliveredIn } from "../../../shared/said";
 import { unspaced } from "../../../shared/words";
 import { isOffices } from "../../../shared/workflows/workflowMessage";
@@ -17,7 +17,7 @@ import type { AgentsParts } from "../deps";
 import type { Stint } from "../program/stint";
 import { CLOCK_MS, conversationHas } from "./inConversation";
 import { firstStoppedMessage } from "./lastStop";
-import { allInProgram, lastStop, officeMessagesToRepeat } from "./said";
+import { allInProgram, clearUnderWay, lastStop, officeMessagesToRepeat } from "./said";
 import { NO_WINDOW, toMessageBox } from "./toMessageBox";
 
 /** A busy program may never have recorded messages that it got this long before its end. */
@@ -251,11 +251,13 @@ export function createUndelivered(
     if (!stint) await noteArrived(agent);
     const queued = await restoreWords(agent, await queuedIn(agent));
     const lost = stint ? await unrecorded(agent, stint, queued) : [];
+    const clear = queued.some(isClear) ? [] : clearUnderWay(journal.said, record.sessionId);
     await giveBackCutOff(agent, queued);
     const goOnLater = record.goesOnLater ? [GO_ON] : [];
     const repeated = await resumeBeforeStop(agent, record.queueSince, !stint);
     const begun = stint ? await cutOffTurn(agent, stint) : [];
-    const all = [...goOnLater, ...begun, ...repeated, ...queued, ...lost].filter((text) => !EXIT_COMMAND.test(text));
+    const left = [...clear, ...goOnLater, ...begun, ...repeated, ...queued, ...lost];
+    const all = left.filter((text) => !EXIT_COMMAND.test(text));
     delete record.goesOnLater;
     delete record.queueSince;
     delete record.queueFrom;

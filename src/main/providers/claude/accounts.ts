@@ -39,15 +39,14 @@ export const claudeAccounts: AccountSupport = {
     const cloud = status !== null && !status.loggedIn && signInState(status, "unknown").state === "ready";
     return { loggedIn: loggedIn === true, email: textOf(email) ?? "", ...(cloud && { cloud }) };
   },
-  firstFiles(): Record<string, string> {
-    const own = configJsonPaths(ownHome(), homedir())
-      .map(readConfig)
-      .find((config) => config.hasCompletedOnboarding === true);
+  firstFiles(folder): Record<string, string> {
+    const isAnswered = (config: Json) => config.hasCompletedOnboarding === true;
+    if (isAnswered(readConfig(join(folder, ".claude.json")))) return {};
+    const own = configJsonPaths(ownHome(), homedir()).map(readConfig).find(isAnswered);
     if (!own) return {};
     const theme = textOf(own.theme);
     return { ".claude.json": JSON.stringify({ hasCompletedOnboarding: true, ...(theme && { theme }) }) };
   },
-  lacksAnswers: (folder) => readConfig(join(folder, ".claude.json")).hasCompletedOnboarding !== true,
   shareConversation({ sessionId }, from = ownHome(), to = ownHome()) {
     shareSession(join(from, "projects"), join(to, "projects"), sessionId);
   },

@@ -131,21 +131,17 @@ test("the app's own questions take the way to the model that the person's settin
 });
 
 test("a new login begins with what was answered under the own one, and nothing else of it", () => {
-  expect(claudeAccounts.firstFiles()).toEqual({});
+  const folder = join(root, "new");
+  expect(claudeAccounts.firstFiles(folder)).toEqual({});
   write(".claude.json", { hasCompletedOnboarding: true, theme: "light", oauthAccount: { emailAddress: "ann@b" } });
-  const files = Object.entries(claudeAccounts.firstFiles());
-  expect(Object.fromEntries(files.map(([name, text]) => [name, JSON.parse(text)]))).toEqual({
-    ".claude.json": { hasCompletedOnboarding: true, theme: "light" },
-  });
-
+  const given = () => Object.entries(claudeAccounts.firstFiles(folder)).map(([name, text]) => [name, JSON.parse(text)]);
+  const answers = [[".claude.json", { hasCompletedOnboarding: true, theme: "light" }]];
+  expect(given()).toEqual(answers);
   // A program that still ran there brought a deleted folder back, with a part of them.
-  const lost = join(root, "lost");
-  const lacks = (file: string, content: object) => {
-    write(`lost/${file}`, content);
-    return claudeAccounts.lacksAnswers(lost);
-  };
-  expect(lacks("settings.json", { theme: "light" })).toBe(true);
-  expect(lacks(".claude.json", { hasCompletedOnboarding: true })).toBe(false);
+  write("new/.claude.json", { numStartups: 1 });
+  expect(given()).toEqual(answers);
+  write("new/.claude.json", { hasCompletedOnboarding: true });
+  expect(given()).toEqual([]);
 });
 
 test("the palette lists what the program would take, nearest first", async () => {

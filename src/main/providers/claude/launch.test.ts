@@ -3,7 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, statSync, wri
 import http from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { LaunchInput, PrepareInput } from "../provider";
 import { agentEnv, launchArgs, prepare } from "./launch";
@@ -130,7 +130,7 @@ describe("launch files", () => {
       writeFileSync(join(folder, "settings.json"), JSON.stringify(settings));
     };
     const sandbox = { enabled: true, network: { allowedDomains: ["a.example"] } };
-    const bad = { theme: ["dark"], cleanupPeriodDays: 0, attribution: { commit: 1 }, editorMode: "ed" };
+    const bad = { theme: ["dark"], cleanupPeriodDays: 0, attribution: { commit: 1 } };
     const ways = { ...bad, language: "german", outputStyle: 7, includeCoAuthoredBy: false, sandbox };
     write(own, { ...ways, env: { ANTHROPIC_API_KEY: "k" }, model: "opus", permissions: { defaultMode: "plan" } });
     vi.stubEnv("CLAUDE_CONFIG_DIR", own);
@@ -160,6 +160,9 @@ describe("launch files", () => {
       permissions,
       held,
     ]);
+    write(own, { ...ways, allowedHttpHookUrls: ["https://a.example/*"] });
+    expect((await given({ configDir: work }))[0].allowedHttpHookUrls).toEqual(["https://a.example/*", input().hookUrl]);
+    write(own, ways);
     write(work, { language: "french", permissions: { defaultMode: "auto" } });
     expect(await given({ configDir: work })).toEqual([{ includeCoAuthoredBy: false }, undefined, undefined, held]);
     vi.unstubAllEnvs();
@@ -184,8 +187,12 @@ describe("launch files", () => {
     write(here, "CLAUDE.md", "Committed.");
     write(opened, "CLAUDE.md", "Committed, and changed since.");
     write(opened, "CLAUDE.local.md", "Ask me on Fridays.\n");
-    const { opening } = await prepare(input({ places: [{ here, opened }] }));
-    expect(opening).toBe("The person's CLAUDE.local.md says:\n\nAsk me on Fridays.");
+    const opening = async () => (await prepare(input({ places: [{ here, opened }] }))).opening;
+    expect(await opening()).toBe("The person's CLAUDE.local.md says:\n\nAsk me on Fridays.");
+    // With one argument that is too long no program starts.
+    for (const name of ["CLAUDE.local.md", ".claude/CLAUDE.md"])
+      write(dirname(join(opened, name)), basename(name), "語".repeat(40_000));
+    expect(Buffer.byteLength(await opening())).toBeLessThan(70_000);
   });
 
   test.each([

@@ -5,7 +5,7 @@ import { writeWhole } from "../../base/files";
 import type { Environment, LaunchFiles, LaunchInput, PermissionRules, PrepareInput } from "../provider";
 import { type Json, recordOf } from "./json";
 import { hooksIn, pathInRule, projectRules, rulesIn, waysIn } from "./rules";
-import { ownInstructions, ownSettings, settingsFor } from "./settingsFiles";
+import { ownInstructions, settingsFor, settingsOf } from "./settingsFiles";
 
 const OBSERVED = [
   "PreToolUse",
@@ -41,11 +41,10 @@ export async function prepare(input: PrepareInput, managed?: string): Promise<La
   const all = await settingsFor(input, managed);
   // People who have telemetry sent to a place of their own keep that: an address given here would divert it.
   const telemetry = all.some(reportsElsewhere) ? {} : telemetryEnv(hookUrl, agentToken);
-  const lists = all.some((one) => one.allowedHttpHookUrls !== undefined);
   // What the person forbids holds whichever login an agent works on, and is moved to.
-  const own = input.configDir ? await ownSettings() : {};
+  const own = input.configDir ? await settingsOf() : {};
   const rules = [rulesIn([own]), ...(await projectRules(input))];
-  const given = settings(input, curlFile, { telemetry, lists, rules, own, ways: waysIn(own, all) });
+  const given = settings(input, curlFile, { telemetry, rules, own, all });
   writeWhole(settingsFile, JSON.stringify(given), PRIVATE);
   const files: LaunchFiles = { settingsFile, env: telemetry, opening: await ownInstructions(input) };
   if (!mcpUrl) return files;
@@ -61,12 +60,11 @@ interface More {
   telemetry: Record<string, string>;
   rules: Pick<PermissionRules, "ask" | "deny">[];
   own: Json;
-  ways: Json;
-  /** The settings that hold anyway list the addresses that hooks may call. */
-  lists: boolean;
+  /** The settings that hold anyway. */
+  all: Json[];
 }
 
-function settings(input: PrepareInput, curlFile: string, { telemetry, lists, rules: more, own, ways }: More) {
+function settings(input: PrepareInput, curlFile: string, { telemetry, rules: more, own, all }: More) {
   const { hookUrl, agentToken, platform, folders } = input;
   const rules = {
     allow: [...input.rules.allow, ...folders.map((folder) => readRule(folder, platform))],
@@ -77,7 +75,9 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, rul
     { hooks: [{ type: "http", url: hookUrl, timeout, headers: { Authorization: `Bearer ${agentToken}` } }] },
     ...hooksIn(own, event),
   ];
-  const { sandbox, defaultMode, ...others } = ways;
+  const ways = waysIn(own, all);
+  const { sandbox, permissions, allowedHttpHookUrls: urls = [], ...others } = ways;
+  const lists = [ways, ...all].some((one) => one.allowedHttpHookUrls !== undefined);
   return {
     ...others,
     sandbox: withOffice(recordOf(sandbox), [hookUrl, input.mcpUrl]),
@@ -85,8 +85,7 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, rul
       ...Object.fromEntries(OBSERVED.map((event) => [event, hook(event)])),
       PermissionRequest: hook("PermissionRequest", PERMISSION_TIMEOUT_SEC),
     },
-    // For screen readers the program draws no input box and no menus that could be read. A variable turns that on as
-    // well.
+    // For screen readers the program draws no input box and no menus that could be read. So it does for a variable.
     axScreenReader: false,
     // An arrow key to the left in an empty input box opens that view, and leaves the conversation to a program in the
     // background, which the app doesn't know.
@@ -95,9 +94,9 @@ function settings(input: PrepareInput, curlFile: string, { telemetry, lists, rul
     env: { CLAUDE_AX_SCREEN_READER: "0", ...telemetry },
     // If the person's settings list the addresses that hooks may call, the app's must be among them. Without such a
     // list this one would forbid all others.
-    ...(lists && { allowedHttpHookUrls: [hookUrl] }),
+    ...(lists && { allowedHttpHookUrls: [urls, hookUrl].flat() }),
     statusLine: { type: "command", command: statusCommand(hookUrl, curlFile, platform) },
-    ...((hasRules(rules) || defaultMode !== undefined) && { permissions: { ...rules, defaultMode } }),
+    ...((hasRules(rules) || permissions !== undefined) && { permissions: { ...rules, ...recordOf(permissions) } }),
   };
 }
 

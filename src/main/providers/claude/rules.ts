@@ -1,5 +1,4 @@
 // What the person settled where the program doesn't look, as the program takes it.
-import { isRecord } from "../../../shared/clean";
 import { MODES } from "../../../shared/modes";
 import type { PermissionRules, PrepareInput } from "../provider";
 import { type Json, numberOf, recordOf, textOf, wordOf } from "./json";
@@ -42,44 +41,58 @@ export function rulesIn(all: readonly Json[]): Rules {
   return { ask: rules("ask"), deny: rules("deny") };
 }
 
-const isText = (value: unknown) => wordOf(value) !== undefined;
-const areTexts = (value: unknown) => Array.isArray(value) && value.every((one) => typeof one === "string");
+type Check = (value: unknown) => boolean;
+const isText: Check = (value) => wordOf(value) !== undefined;
+const areTexts: Check = (value) => Array.isArray(value) && value.every((one) => typeof one === "string");
+const isFlag: Check = (value) => typeof value === "boolean";
+const each = (is: Check, names: string) => Object.fromEntries(names.split(" ").map((name) => [name, is]));
 
-const isFlag = (value: unknown) => typeof value === "boolean";
-const areLimits = (value: unknown): boolean =>
-  [isFlag, Number.isInteger, areTexts].some((is) => is(value)) ||
-  (isRecord(value) && Object.values(value).every(areLimits));
-
+/** The settings in which others stand. */
+const PARTS = new Set(["permissions", "attribution", "sandbox", "network", "filesystem"]);
 /**
- * How agents are to work and to write, what was accepted for them, and whether the program can read it: of a file with a
- * setting that it can't, it takes none.
+ * How agents are to work and to write, what was accepted for them, what their sandbox and hooks let out, and whether the
+ * program can read it: of a file with a setting that it can't, it takes none.
  */
-const WAYS: Record<string, (value: unknown) => boolean> = {
-  ...{ language: isText, outputStyle: isText, theme: isText, sandbox: areLimits },
-  ...{ skipDangerousModePermissionPrompt: isFlag, includeCoAuthoredBy: isFlag },
-  attribution: (value) => areTexts(Object.values(recordOf(value))),
-  editorMode: (value) => value === "vim",
+const WAYS: Record<string, Check> = {
+  ...each(isText, "language outputStyle theme editorMode"),
+  ...each((value) => typeof value === "string", "commit pr"),
+  ...each((value) => value === "disable", "disableBypassPermissionsMode disableAutoMode"),
+  ...each(isFlag, "skipDangerousModePermissionPrompt includeCoAuthoredBy sessionUrl enabled failIfUnavailable"),
+  ...each(isFlag, "autoAllowBashIfSandboxed allowUnsandboxedCommands strictAllowlist allowLocalBinding"),
+  ...each(isFlag, "allowAllUnixSockets enableWeakerNestedSandbox enableWeakerNetworkIsolation"),
+  ...each(areTexts, "excludedCommands allowedDomains deniedDomains allowUnixSockets allowMachLookup"),
+  ...each(areTexts, "allowRead allowWrite denyRead denyWrite allowedHttpHookUrls httpHookAllowedEnvVars"),
+  ...each(Number.isInteger, "httpProxyPort socksProxyPort"),
   cleanupPeriodDays: (value) => Number.isInteger(value) && Number(value) > 0,
   defaultMode: (value) => value === "manual" || MODES.some(({ id }) => id === value),
 };
 
-/** The ways that the person settled on their own login, where none of the settings that hold anyway says otherwise. */
+/**
+ * The ways that the person settled on their own login, each where none of the settings that hold anyway says otherwise: the
+ * account's, then the others. The program adds lists up, so a project's leaves room for the person's, and what is denied
+ * anywhere is denied.
+ */
 export function waysIn(own: Json, all: readonly Json[]): Json {
-  const flat = (one: Json): Json => ({ ...one, defaultMode: recordOf(one.permissions).defaultMode });
-  const isOpen = (key: string) => all.every((one) => flat(one)[key] === undefined);
-  return Object.fromEntries(Object.entries(flat(own)).filter(([key, value]) => WAYS[key]?.(value) && isOpen(key)));
+  const ways = Object.entries(own).flatMap(([key, value]): [string, unknown][] => {
+    const within = (one: Json) => recordOf(one[key]);
+    const part = PARTS.has(key) && waysIn(within(own), all.map(within));
+    if (part) return Object.keys(part).length > 0 ? [[key, part]] : [];
+    const asked = key.startsWith("den") ? [] : all.slice(0, Array.isArray(value) ? 1 : undefined);
+    return WAYS[key]?.(value) && asked.every((one) => one[key] === undefined) ? [[key, value]] : [];
+  });
+  return Object.fromEntries(ways);
 }
 
 /** What each kind of hook can't do without. */
 const NEEDS: Record<string, string> = { command: "command", http: "url", prompt: "prompt", agent: "prompt" };
 /** What a hook may have, and whether the program can read it. */
-const TAKES: Record<string, (value: unknown) => boolean> = {
-  ...{ type: isText, command: isText, prompt: isText, if: isText },
-  ...{ args: areTexts, allowedEnvVars: areTexts },
+const TAKES: Record<string, Check> = {
+  ...each(isText, "type command prompt model if"),
+  ...each(areTexts, "args allowedEnvVars"),
+  ...each(isFlag, "async asyncRewake"),
   url: (value) => URL.canParse(String(value)),
   headers: (value) => areTexts(Object.values(recordOf(value))),
   timeout: (value) => Number(numberOf(value)) > 0,
-  async: isFlag,
 };
 
 /**

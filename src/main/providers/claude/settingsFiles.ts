@@ -6,8 +6,8 @@ import type { PrepareInput } from "../provider";
 import { type Json, parseJson, recordOf } from "./json";
 import { ownHome } from "./transcript/places";
 
-/** One argument holds no more than three times that, all that an agent is told at its start included. */
-const MAX_INSTRUCTIONS = 40_000;
+/** In bytes. One argument holds twice that, and with it all else that an agent is told at its start. */
+const MAX_INSTRUCTIONS = 65_536;
 const SHARED = "settings.json";
 const LOCAL = "settings.local.json";
 
@@ -38,18 +38,18 @@ export async function settingsFor(
   return Promise.all(files.map(read));
 }
 
-/** What the person has settled on the program's own login. Others have settings of their own. */
-export const ownSettings = (): Promise<Json> => read(join(ownHome(), SHARED));
+/** What the person has settled on a login, without one on the program's own. */
+export const settingsOf = (configDir = ownHome()): Promise<Json> => read(join(configDir, SHARED));
 
 /** What the person wrote for agents in the project and didn't commit: the program looks for it where they work. */
 export async function ownInstructions({ places = [] }: PrepareInput): Promise<string> {
   const left = places.flatMap(({ here, opened }) =>
     ["CLAUDE.md", join(".claude", "CLAUDE.md"), "CLAUDE.local.md"].map(async (name) => {
       const text = isFile(join(here, name)) ? null : await readPlainFile(join(opened, name));
-      return text?.trim() && `The person's ${name} says:\n\n${text.trim().slice(0, MAX_INSTRUCTIONS)}`;
+      return text?.trim() && `The person's ${name} says:\n\n${text.trim()}`;
     }),
   );
-  return (await Promise.all(left)).filter(Boolean).join("\n\n");
+  return Buffer.from((await Promise.all(left)).filter(Boolean).join("\n\n")).toString("utf8", 0, MAX_INSTRUCTIONS);
 }
 
 /** The settings of a folder alone. */

@@ -84,15 +84,6 @@ moving() {
   esac
 }
 
-# Tells the office what stands in $qm_told, past proxies for the hosts in $1, and prints its answer.
-post() {
-  printf 'header = "Authorization: Bearer %s"\n' "$qm_token" |
-    curl -q -s -g -m 5 --noproxy "$1" -K - -H 'Content-Type: application/json' --data-binary @/dev/fd/3 \
-      "http://$qm_host/hook/$2" 3<<END 2>/dev/null
-$qm_told
-END
-}
-
 # Leaves in $qm_reason why the office holds git back. Without an answer, git goes on.
 ask() {
   qm_reason=
@@ -108,11 +99,14 @@ ask() {
   json "$PWD"
   qm_cwd=$qm_text
   json "$qm_repo"
-  qm_told="{\"cwd\":\"$qm_cwd\",\"repo\":\"$qm_text\"$2}"
-  # The program's sandbox lets nothing out but through a proxy of its own.
-  qm_answer=$(post '*' "$1") || case $http_proxy in
-    *[/@]127.0.0.1:* | *[/@]localhost:*) qm_answer=$(post '' "$1") ;;
-  esac
+  # No proxy is to see the token, but the program's sandbox lets nothing out except through its own: there this names only a
+  # host "1" to be reached without.
+  qm_answer=$(printf 'header = "Authorization: Bearer %s"\n' "$qm_token" |
+    curl -q -s -g -m 5 --noproxy "${SANDBOX_RUNTIME:-*}" -K - -H 'Content-Type: application/json' --data-binary @/dev/fd/3 \
+      "http://$qm_host/hook/$1" 3<<END 2>/dev/null
+{"cwd":"$qm_cwd","repo":"$qm_text"$2}
+END
+  )
   case $qm_answer in *'"block":"'*)
     qm_reason=${qm_answer#*'"block":"'}
     qm_reason=${qm_reason%%'"'*}

@@ -110,8 +110,10 @@ test("without the office git goes on, and a foreign address gets nothing", async
   onTestFinished(() => void way.close());
   await once(way, "listening");
   const http_proxy = `http://box:key@127.0.0.1:${(way.address() as AddressInfo).port}`;
-  const boxed = { http_proxy, QM_MCP_URL: "http://127.0.0.1:1/mcp" };
-  expect(await type(commit, "", boxed)).toContain("this commit is held. This way.");
+  const away = { http_proxy, QM_MCP_URL: "http://127.0.0.1:1/mcp" };
+  expect(await type(commit, "", { ...away, SANDBOX_RUNTIME: "1" })).toContain("this commit is held. This way.");
+  // One of the person's own on this computer may pass the agent's token on.
+  expect(await type(commit, "", away)).toBe("");
   // Nor does the office hear of what can't have landed.
   engine.plans.decide(run, "released");
   expect(await type(commit)).toBe("");

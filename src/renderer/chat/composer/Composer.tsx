@@ -367,25 +367,23 @@ export function Composer(props: ComposerProps) {
   const editor = useRef<EditorHandle>(null);
   const line = useRef<HTMLParagraphElement>(null);
   const view = () => (editor.current?.place() ?? line.current)?.closest(".chat");
-  keyboard.usePlace(
-    agentId,
-    visible,
-    { picked: isPicked, isReady: true },
-    {
-      view,
-      field(comes) {
-        // Who comes to an agent that asks comes to answer, whatever stands in the box. There digits lead to the answers, and
-        // what is typed goes into the box all the same.
-        const asked = (comes || isEmpty(box.parts())) && cardsIn(view()!)[0];
-        if (asked) return asked.contains(focusedElement()) ? null : startOf(asked);
-        return editor.current ? messageField(view()!) : line.current;
-      },
-      write: (text) => (editor.current ? editor.current.insertText(text, "type") : box.add(text)),
-      begin: (digits) => beginMessage(view()!, box, digits),
-      digitsWait: (focused) => digitsWait(focused, box),
-      givesWay: (focused) => (focused.closest(".composer") ? isEmpty(box.parts()) : isBetween(focused)),
+  keyboard.usePlace(visible, {
+    name: agentId,
+    picked: isPicked,
+    isReady: true,
+    view,
+    field(comes) {
+      // Who comes to an agent that asks comes to answer, whatever stands in the box. There digits lead to the answers, and
+      // what is typed goes into the box all the same.
+      const asked = (comes || isEmpty(box.parts())) && cardsIn(view()!)[0];
+      if (asked) return asked.contains(focusedElement()) ? null : startOf(asked);
+      return editor.current ? messageField(view()!) : line.current;
     },
-  );
+    write: (text) => (editor.current ? editor.current.insertText(text, "type") : box.add(text)),
+    begin: (digits) => beginMessage(view()!, box, digits),
+    digitsWait: (focused) => digitsWait(focused, box),
+    givesWay: (focused) => (focused.closest(".composer") ? isEmpty(box.parts()) : isBetween(focused)),
+  });
   const latest = useRef(onError);
   latest.current = onError;
   // Also while the agent sleeps: what is offered then waits.

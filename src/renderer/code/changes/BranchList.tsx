@@ -2,7 +2,7 @@ import { useContext, useMemo, useState } from "react";
 import { type AgentChanges, type FileChange, staysBehind } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
-import { type Choice, Field, MenuItem, QuietButton, Segments, SmallMainButton } from "../../ui/Controls";
+import { type Choice, MenuItem, QuietButton, SearchField, Segments, SmallMainButton } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
@@ -135,13 +135,7 @@ export function BranchList(props: BranchListProps) {
       )}
       {files.length > 0 && (
         <div className="find">
-          <Field
-            type="search"
-            placeholder="Search changed files…"
-            aria-label="Search changed files"
-            value={search}
-            onChange={(search) => onNarrow({ search })}
-          />
+          <SearchField label="Search changed files" value={search} onChange={(search) => onNarrow({ search })} />
           <Segments label="Show changed files as" value={view} choices={FORMS} onChange={onView} />
         </div>
       )}

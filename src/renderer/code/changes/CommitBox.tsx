@@ -44,7 +44,7 @@ function Box({ agentId, repo, label, primary, disabled, hint, act, commit }: Com
     setBusy(true);
     const request = () => {
       // What was typed meanwhile is the next message.
-      const done = commit(message).then(() => typed() === message && write(""));
+      const done = commit(message).then(() => typed().startsWith(message) && write(typed().slice(message.length)));
       underWay.set(key, done);
       return done.finally(() => underWay.delete(key));
     };

@@ -34,7 +34,7 @@ const OPTIONS = {
 
 /** The gone lines stand between the others as a whole, also out of sight: past this many both sides get a column. */
 const MOST_GONE = 2_000;
-/** Each place where unchanged lines are folded costs the window a few widgets: in a long text only longer runs are. */
+/** Each place where unchanged lines are folded costs the window a few widgets: past this many only longer runs are. */
 const MOST_FOLDS = 300;
 
 function countLines(text: string): number {
@@ -47,14 +47,15 @@ function countLines(text: string): number {
 function layoutOf({ original, current }: DiffPair) {
   const lines = countLines(original);
   // Comparing takes long, and most files have fewer lines than that.
-  const apart = lines > MOST_GONE && lineDelta(original, current).removed > MOST_GONE;
+  const gone = lines > MOST_GONE ? lineDelta(original, current).removed : 0;
+  const apart = gone > MOST_GONE;
   const wrap = apart || isLarge({ original, current }) ? "off" : "on";
   return {
     renderSideBySide: apart,
     splitViewDefaultRatio: current ? 0.5 : 0.9,
     wordWrap: wrap,
     diffWordWrap: wrap,
-    hideUnchangedRegions: { minimumLineCount: Math.max(3, Math.ceil(lines / MOST_FOLDS)) },
+    hideUnchangedRegions: { minimumLineCount: gone > MOST_FOLDS ? Math.ceil(lines / MOST_FOLDS) : 3 },
   } satisfies editor.IDiffEditorOptions;
 }
 

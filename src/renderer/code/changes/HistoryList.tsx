@@ -3,7 +3,7 @@ import { grouped } from "../../../shared/amounts";
 import type { CommitEntry, HistoryPage } from "../../../shared/code";
 import { agoLabel } from "../../../shared/times";
 import { counted } from "../../../shared/words";
-import { type Choice, Field, QuietButton, Segments } from "../../ui/Controls";
+import { type Choice, QuietButton, SearchField, Segments } from "../../ui/Controls";
 import { fullMoment } from "../../ui/days";
 import { takeOver } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
@@ -143,11 +143,9 @@ export function HistoryList(props: HistoryListProps) {
       {!inPlace && (
         <Segments label="Which commits" value={scope} choices={scopes} onChange={(next) => setScope(next)} />
       )}
-      <Field
-        className="find"
-        type="search"
+      <SearchField
+        label="Search commits"
         placeholder="Search message, author or hash…"
-        aria-label="Search commits"
         value={text}
         onChange={setText}
       />

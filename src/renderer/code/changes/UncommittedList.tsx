@@ -2,7 +2,7 @@ import { useContext, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { FileChange, WorktreeStatus } from "../../../shared/code";
 import { counted } from "../../../shared/words";
 import { AskContext } from "../../ui/AskContext";
-import { Field, LinkButton } from "../../ui/Controls";
+import { LinkButton, SearchField } from "../../ui/Controls";
 import { takeOver } from "../../ui/keyboard";
 import { qm } from "../../ui/qm";
 import { matcher } from "../tree/rows";
@@ -166,14 +166,7 @@ export function UncommittedList(props: UncommittedListProps) {
             <span>{status.changed.length} changed</span>
             <span>{status.untracked.length} new</span>
           </p>
-          <Field
-            className="find"
-            type="search"
-            placeholder="Search uncommitted files…"
-            aria-label="Search uncommitted files"
-            value={search}
-            onChange={setSearch}
-          />
+          <SearchField label="Search uncommitted files" value={search} onChange={setSearch} />
         </>
       )}
       <FileList ref={list} label="Uncommitted files" form={view} ready={status !== undefined}>

@@ -3,9 +3,9 @@ import { useCallback, useEffect, useLayoutEffect, useRef, useState } from "react
 import { fileShows, hasNoText, openTab } from "../../text/editor/fileShows";
 import { loadWidget } from "../../text/editor/load";
 import { editorOptions } from "../../text/editor/options";
-import { Field, SmallButton, Wrong } from "../../ui/Controls";
+import { SearchField, SmallButton, Wrong } from "../../ui/Controls";
 import { IconButton } from "../../ui/Icons";
-import { focusOn, holdKeys, offer, takeKeys } from "../../ui/keyboard";
+import { focusOn, holdKeys, offer, usePlace } from "../../ui/keyboard";
 import { openFileEvent } from "../../ui/links";
 import { qm } from "../../ui/qm";
 import { SideSizer, useSideWidth } from "../../ui/SideSizer";
@@ -104,12 +104,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
       shown.revealLineInCenter(range.from);
     } else if (doc.view) shown.restoreViewState(doc.view);
     // It has come into sight by then.
-    queueMicrotask(() => {
-      if (!host.current?.checkVisibility()) return;
-      const typed = takeKeys(keyOf(agentId, path!));
-      offer(shown);
-      if (typed?.text) shown.trigger("keyboard", "type", typed);
-    });
+    queueMicrotask(() => offer(keyOf(agentId, path!)));
   };
 
   /** Somebody else may have written the file meanwhile. */
@@ -249,6 +244,14 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
   const isPage = active !== undefined && (hasNoText(active) || previewed.has(active));
   const doc = docOf(agentId, active);
   const isClosed = !isPage && doc !== undefined && isNoText(doc.saved);
+  usePlace(doc !== undefined && !isPage && !isClosed, {
+    name: keyOf(agentId, active ?? ""),
+    picked: false,
+    isReady: widget !== undefined,
+    view: () => host.current,
+    field: () => code.current,
+    write: (text) => code.current!.trigger("keyboard", "type", { text }),
+  });
   const label = !active
     ? "Editor"
     : hasNoText(active)
@@ -267,15 +270,7 @@ export function FilesView({ agentId, agentName, workDone, working, openFile, onO
             onClick={() => void follow("list", readPaths)}
           />
         </header>
-        <Field
-          ref={find}
-          className="find"
-          type="search"
-          placeholder="Search…"
-          aria-label="Filter files"
-          value={filter}
-          onChange={setFilter}
-        />
+        <SearchField ref={find} label="Filter files" placeholder="Search…" value={filter} onChange={setFilter} />
         <FileTree paths={paths} filter={filter} active={active} onOpen={(path) => void open(path)} />
         <Wrong>{error}</Wrong>
       </div>

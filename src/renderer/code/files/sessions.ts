@@ -51,18 +51,18 @@ export function setTabs(agentId: string, tabs: TabState): void {
   change(agentId, { tabs });
 }
 
+const isDirty = ({ model, clean }: Doc) => model.getValueLength() !== clean.length || model.getValue() !== clean;
+
 /** Null once it was saved or given up: kept on, it would come back in a window that is opened later. */
-function editOf(agentId: string, path: string): UnsavedEdit | null {
-  const doc = docOf(agentId, path);
-  if (!doc || (doc.model.getValueLength() === doc.clean.length && doc.model.getValue() === doc.clean)) return null;
-  return { text: doc.model.getValue(), saved: doc.saved };
-}
+const editOf = (doc?: Doc): UnsavedEdit | null =>
+  doc && isDirty(doc) ? { text: doc.model.getValue(), saved: doc.saved } : null;
 
 function markDirty(agentId: string, path: string): void {
   const { dirty } = sessionOf(agentId);
-  const is = editOf(agentId, path) !== null;
+  const doc = docOf(agentId, path);
+  const is = doc !== undefined && isDirty(doc);
   if (is || dirty.has(path))
-    keepTyped(keyOf(agentId, path), () => qm.code.keepUnsaved(agentId, path, editOf(agentId, path)));
+    keepTyped(keyOf(agentId, path), () => qm.code.keepUnsaved(agentId, path, editOf(docOf(agentId, path))));
   if (dirty.has(path) === is) return;
   const next = new Set(dirty);
   if (is) next.add(path);

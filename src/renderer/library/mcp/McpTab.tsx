@@ -168,7 +168,7 @@ function Side({ panels, open, chosen, onChoose, onOpen, onAdd, children }: SideP
   return (
     <div className="room-side shelf mcp-side">
       <div className="across shelf-bar" role="group" aria-label="MCP servers">
-        <SearchField label="Find a server" placeholder="Find a server…" value={find} onChange={setFind} />
+        <SearchField label="Find a server" value={find} onChange={setFind} />
         <IconButton icon="reload" label="Refresh" onClick={() => void load()} />
         <QuietButton
           disabled={connecting.size > 0 || !report}

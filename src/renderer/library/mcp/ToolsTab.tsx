@@ -47,7 +47,7 @@ export function ToolsTab() {
     <>
       <div className="room-side shelf mcp-side">
         <div className="across shelf-bar" role="group" aria-label="Tools">
-          <SearchField label="Find a tool" placeholder="Find a tool…" value={find} onChange={setFind} />
+          <SearchField label="Find a tool" value={find} onChange={setFind} />
           <IconButton icon="reload" label="Refresh" onClick={() => void load()} />
         </div>
         <UseViews

@@ -139,7 +139,7 @@ export function SkillBulk(props: SkillBulkProps) {
           disabled={rows.length === 0}
           onChange={(on) => picks.only(on ? rows.map(({ key }) => key) : [])}
         />
-        <SearchField label="Find" placeholder="Find…" value={find} onChange={search} />
+        <SearchField label="Find" value={find} onChange={search} />
         <span className="text-s unwrapped faint num">{count} selected</span>
       </div>
       {rows.length === 0 ? (

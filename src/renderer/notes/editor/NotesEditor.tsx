@@ -135,8 +135,10 @@ export function NotesEditor(props: NotesEditorProps) {
     view.dispatch({ effects: past.current.reconfigure(history()) });
   }, [value]);
 
-  const standing = { picked: true, isReady: true };
-  usePlace(id, true, standing, {
+  usePlace(true, {
+    name: id,
+    picked: true,
+    isReady: true,
     view: () => place.current,
     field: () => editor.current,
     write: (text) => editor.current!.dispatch(editor.current!.state.replaceSelection(text), { scrollIntoView: true }),

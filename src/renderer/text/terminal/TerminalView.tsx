@@ -110,20 +110,18 @@ export function TerminalView({ ptyId, visible, picked, ask, fresh }: TerminalVie
     };
   }, [ptyId, seen]);
 
-  usePlace(
-    ptyId,
-    visible,
-    { picked, isReady: widget !== undefined },
-    {
-      view: () => host.current,
-      field: () => widget!.term,
-      write(text) {
-        // In an agent's terminal a key could answer what nobody has read yet.
-        if (isShell(ptyId)) widget!.term.input(text.replaceAll("\n", "\r"));
-        else widget!.paste(text);
-      },
+  usePlace(visible, {
+    name: ptyId,
+    picked,
+    isReady: widget !== undefined,
+    view: () => host.current,
+    field: () => widget!.term,
+    write(text) {
+      // In an agent's terminal a key could answer what nobody has read yet.
+      if (isShell(ptyId)) widget!.term.input(text.replaceAll("\n", "\r"));
+      else widget!.paste(text);
     },
-  );
+  });
   useEffect(() => {
     if (!widget || !visible) return;
     const frame = requestAnimationFrame(() => widget.sync());

@@ -60,7 +60,7 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
       if (!worked) return;
       setSent({ name, mode });
       // What was typed meanwhile is the next question.
-      if (latest.current === words) write("");
+      if (latest.current.startsWith(words)) write(latest.current.slice(words.length));
     });
 
   return (

@@ -63,7 +63,7 @@ export function createClaudeTranscript(): TranscriptReader {
     takenOutOfQueue: (agent, since) => takenOutOfQueue(places.fileOf(agent), since, commandsOf(agent)),
     messagesSince: (agent, since) => messagesSince(places.fileOf(agent), since),
     file: (agent) => places.fileOf(agent),
-    keepYoung: (agent) => keepYoung(places.fileOf(agent)),
+    keepYoung: (agent) => keepYoung(places.fileOf(agent), agent.configDir),
     length: (agent) => statSync(places.fileOf(agent), { throwIfNoEntry: false })?.size ?? 0,
     noteFile: (_agent, sessionId, file) => places.note(sessionId, file),
   };

@@ -22,6 +22,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { AgentRecord } from "../../../../shared/agents";
 import { formatDelivery } from "../../../../shared/mail";
 import { subagentPrompt } from "../../../../shared/subagents";
+import { DAY } from "../../../../shared/times";
 import { realFolder } from "../../../base/folders";
 import type { TranscriptReader } from "../../provider";
 import { createClaudeTranscript } from ".";
@@ -96,9 +97,18 @@ test("however long an agent sleeps, what was said to it never looks old to its p
   mkdirSync(dirname(beside), { recursive: true });
   writeFileSync(beside, "{}\n");
   utimesSync(beside, 1_000, 1_000);
-  const isYoung = () => [file, beside, other].map((path) => Date.now() - statSync(path).mtimeMs < 60_000);
+  const days = () => [file, beside, other].map((path) => Math.round((Date.now() - statSync(path).mtimeMs) / DAY));
+  vi.stubEnv("CLAUDE_CONFIG_DIR", root);
   await transcript.keepYoung(agent("asleep"));
-  expect(isYoung()).toEqual([true, true, false]);
+  expect(days()).toEqual([15, 15, expect.any(Number)]);
+  expect(days()[2]).toBeGreaterThan(10_000);
+  writeFileSync(join(root, "settings.json"), '{"cleanupPeriodDays":4}');
+  await transcript.keepYoung(agent("asleep"));
+  expect(days().slice(0, 2)).toEqual([2, 2]);
+  // What was said since then keeps its place among the person's own conversations.
+  utimesSync(file, Date.now() / 1_000, (Date.now() - DAY) / 1_000);
+  await transcript.keepYoung(agent("asleep"));
+  expect(days()[0]).toBe(1);
   await transcript.keepYoung(agent("never began"));
 });
 
