@@ -16,8 +16,7 @@ type Outcome =
   | { state: "failed"; reason: string }
   | ({ state: "done"; findings: AuditFinding[] } & Omit<AuditQuestion, "prompt"> & ModelCost);
 
-export function createAudits(core: Core) {
-  const { deps, append, ownerOf, ctx } = core;
+export function createAudits({ deps, append, logStep, timeIn, ownerOf, ctx }: Core) {
   /** The reviews that are being asked for, by run and head. */
   const asking = new Map<string, { since: number; answer: Promise<void> }>();
   const keyOf = ({ id }: Run, head: string) => `${id} ${head}`;
@@ -38,7 +37,7 @@ export function createAudits(core: Core) {
 
   async function audit(agentId: string, run: Run, head: string, diff: string): Promise<void> {
     const outcome = await review(agentId, run, diff);
-    append({ k: "audit", t: deps.now(), run: run.id, head, ...outcome });
+    append({ k: "audit", t: timeIn(run.id), run: run.id, head, ...outcome });
   }
 
   function owner(agentId: string, head: string): Run {
@@ -48,11 +47,11 @@ export function createAudits(core: Core) {
   }
 
   /** Says that the review doesn't count in the run's latest round, or does so again. */
-  function logStep(agentId: string, head: string, state: "skipped" | "rerun"): void {
+  function setAside(agentId: string, head: string, state: "skipped" | "rerun"): void {
     const run = owner(agentId, head);
     const step = auditStepId(run);
     if (!step) throw new Refusal("This run has no review to set aside.");
-    core.logStep(run, step, state);
+    logStep(run, step, state);
   }
 
   const logSeen = (run: Run, head: string, which: readonly number[]) =>
@@ -109,7 +108,7 @@ export function createAudits(core: Core) {
     },
 
     /** They don't go by the review, or do so again. */
-    asideAudit: (agentId: string, head: string) => logStep(agentId, head, "skipped"),
-    undoAsideAudit: (agentId: string, head: string) => logStep(agentId, head, "rerun"),
+    asideAudit: (agentId: string, head: string) => setAside(agentId, head, "skipped"),
+    undoAsideAudit: (agentId: string, head: string) => setAside(agentId, head, "rerun"),
   };
 }

@@ -49,6 +49,20 @@ test("due checks run one after another, and each commit once", async () => {
   expect(ran).toEqual(["npm test", "npm test", "npm run lint"]);
 });
 
+test("a check that was asked for again runs once, also after the clock was set back", async () => {
+  const { engine, run, ran, next, clock } = checked([{ ...TEST, gate: "approve" }]);
+  engine.commits.commit("fox", "a1", "door");
+  await engine.checks.runChecks("fox", "a1");
+  clock.now -= 60_000;
+  engine.decisions.approveStep(run, "test", "changes");
+  engine.commits.commit("fox", "a2", "more");
+  next.meanwhile = () => {
+    if (ran.length > 2) throw new Error("It runs without end.");
+  };
+  await engine.checks.runChecks("fox", "a2");
+  expect(ran).toHaveLength(2);
+});
+
 test("the last try gives up, and the person gives all tries back", async () => {
   const { engine, run, next, now } = checked();
   next.exit = 1;

@@ -44,7 +44,7 @@ export function createChecks(core: Core) {
     try {
       const result = await deps.run(command, folder);
       const ok = result.exit === 0;
-      append({ k: "check", t: deps.now(), run: run.id, round: round.n, step, head, attempt, ok, ...result });
+      append({ k: "check", t: core.timeIn(run.id), run: run.id, round: round.n, step, head, attempt, ok, ...result });
       return { ok, attempt, result };
     } finally {
       running.delete(key);

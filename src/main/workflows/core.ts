@@ -69,6 +69,11 @@ export function createCore(file: string, deps: WorkflowsDeps) {
     log.append(...events);
     deps.changed();
   }
+  /** Whatever happens now comes after all that is known of the run's round, also when the clock was set back since. */
+  function timeIn(runId: string): number {
+    const { commits = [], steps = [] } = log.byId(runId)?.rounds.at(-1) ?? {};
+    return Math.max(deps.now(), ...[...commits, ...steps].map(({ t }) => t + 1));
+  }
   /**
    * Whether the person's word is good for that commit, too. Their own commits go along with what they let, unless the agent
    * has committed since: before theirs, maybe.
@@ -111,12 +116,9 @@ export function createCore(file: string, deps: WorkflowsDeps) {
     ready: begin(),
     nextAdded,
     append,
-    /** Whatever is said now comes after the commits that are known, also when the clock was set back since. */
-    logStep(run: Run, step: string, state: StepLogEntry["state"], more: Partial<StepLogEntry> = {}): void {
-      const { n: round, commits } = latestRound(run);
-      const t = Math.max(deps.now(), ...commits.map((commit) => commit.t + 1));
-      append({ k: "step", t, run: run.id, round, step, state, ...more });
-    },
+    timeIn,
+    logStep: ({ id: run, rounds }: Run, step: string, state: StepLogEntry["state"], more: Partial<StepLogEntry> = {}) =>
+      append({ k: "step", t: timeIn(run), run, round: rounds.length, step, state, ...more }),
     /** The agent may have called a task done whose last steps wait for the person, or come back to it. */
     reopenDone({ id, status }: Run): void {
       if (status === "done") append({ k: "reopen", t: deps.now(), run: id });

@@ -8,10 +8,7 @@ import type { Parts } from "./parts";
 /** The person often skips several steps in a row; the agent hears of them in one note. */
 const MORE_SKIPS_MS = 2_000;
 
-interface DecisionNotesDeps extends Pick<Parts, "workflows" | "push" | "wake" | "hint"> {
-  /** Types a note of the office into the agent, once it is free, unless that run is called off by then. */
-  tell(agentId: string, note: string, run?: string): void;
-}
+type DecisionNotesDeps = Pick<Parts, "workflows" | "push" | "tell" | "wake" | "hint">;
 
 export type DecisionNotes = ReturnType<typeof createDecisionNotes>;
 

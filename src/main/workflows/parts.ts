@@ -11,8 +11,8 @@ export interface Parts {
   byId(agentId: string): AgentRecord | undefined;
   /** Attaches the new commits of the agent's branch to its tasks. */
   attachCommits(agent: AgentRecord): Promise<void>;
-  /** Types a note of the office into the agent, once it is free. */
-  tell(agentId: string, note: string): void;
+  /** Types a note of the office into the agent, once it is free, unless that run is called off by then. */
+  tell(agentId: string, note: string, run?: string): void;
   wake(agentId: string): void;
   /** Tells the agent that it may push, as soon as it may; `again` also where it was told before. */
   askForPr(agentId: string, again?: boolean): Promise<void>;

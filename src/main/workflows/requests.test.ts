@@ -105,11 +105,15 @@ test("what was skipped of a task that left no trace isn't told in the next one",
 test("what an app that was killed didn't tell of a decision, the next one does, and once", async () => {
   const { engine, ask, told, mailbox, restart, id } = office(work("build", { start: "run" }), work("test"));
   await engine.core.ready;
+  const question = engine.tasks.begin("bob", "Question");
   const { tell } = mailbox;
   mailbox.tell = () => {
     throw new Error("killed");
   };
   expect(() => ask["workflows:start-step"]!(window, id, "build", "Now")).toThrow("killed");
+  // Who would never hear that its task was dropped still has it.
+  expect(() => ask["workflows:drop-run"]!(window, question)).toThrow("killed");
+  expect(engine.core.byId(question)?.status).toBe("open");
   mailbox.tell = tell;
   await restart();
   expect(told).toEqual(['The person pressed Run: start your step "build" now. They said: Now']);

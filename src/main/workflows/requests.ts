@@ -84,11 +84,13 @@ export function runRequests(deps: RunRequestsDeps): Handlers {
     "workflows:ask-again": (_, runId, step) => notes.tell(runId, () => answers.again(runId, step)),
 
     "workflows:end-run": (_, runId, why) => end(runId, textOf(why)),
-    "workflows:drop-run": (_, runId, note) => {
-      const run = byId(runId);
-      const title = workflows.tasks.dropRun(runId);
-      if (run) deps.tell(run.agent, runDropped(title, textOf(note)) + hint(run.agent));
-    },
+    "workflows:drop-run": (_, runId, note) =>
+      // Nothing tells of a run that is gone: the agent's mailbox has the note before the log says so.
+      workflows.core.together(() => {
+        const agent = byId(runId)?.agent ?? "";
+        const title = workflows.tasks.dropRun(runId);
+        deps.tell(agent, runDropped(title, textOf(note)) + hint(agent));
+      }),
     "workflows:stop-all": () => workflows.tasks.stopAll(),
   };
 }
