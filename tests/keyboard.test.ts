@@ -89,6 +89,18 @@ test("a conversation is one stop, too: arrows lead to the buttons of its rows, a
   await box.waitFor();
 });
 
+test("what is typed right behind the Esc that closes a dialog stands whole where one wrote before", async () => {
+  page = await stage.open("window/three");
+  const { keyboard } = page;
+  await keyboard.press("Control+f");
+  const search = page.locator(".chat-tools:visible input");
+  await search.and(page.locator(":focus")).waitFor();
+  await keyboard.press("Control+/");
+  await page.getByRole("dialog", { name: "Keyboard shortcuts" }).waitFor();
+  await Promise.all([keyboard.press("Escape"), keyboard.type("totals")]);
+  await expect.poll(() => search.inputValue()).toBe("totals");
+});
+
 test("a large window begins on its list", async () => {
   page = await stage.open("room/side");
   await page.locator("dialog .list-row:focus").waitFor();

@@ -143,10 +143,7 @@ export function useShells(folder: string | null) {
         const id = await typed.until(qm.openShell(folder));
         changeIds(folder, (ids) => [...ids, id]);
         // The project changed meanwhile: its shell is found again when it comes back.
-        if (shown.current !== folder) {
-          typed.end();
-          return undefined;
-        }
+        if (shown.current !== folder) return void typed.end();
         typed.name(id);
         started.current.add(id);
         setTabs((now) => (now.folder === folder ? { ...now, ids: [...now.ids, id], active: id } : now));

@@ -374,6 +374,8 @@ export function openDialog(dialog: HTMLDialogElement, asks: boolean): () => void
   dialog.showModal();
   const field = writes ? unseenField(dialog, "What you were writing") : undefined;
   return () => {
+    // The browser has given it back by then, but without a cursor: what is typed right then would be lost.
+    (document.activeElement as HTMLElement | null)?.blur();
     giveBack();
     // While React takes the dialog out it hears no event. By then another question may hold what is typed.
     if (field) queueMicrotask(() => writeInto(focusedElement()?.closest("dialog > .sr") ?? from, field.value));
