@@ -111,8 +111,6 @@ test("a restarted app knows who answered, who failed, and who was still at work"
 
 test("one of the program's own, which works on while the agent rests, is stopped with all others", async () => {
   const task = { subagent_type: "general-purpose", description: "Count the doors", prompt: "wait 90000\nsay Late" };
-  // The app has just been started again, and its agents come one after the other.
-  await expect.poll(() => app.ask(async (qm) => (await qm.listAgents())[0]?.online), LONG).toBe(true);
   await say(steps(`call Agent ${JSON.stringify(task)}`, "say It counts."));
   const counting = async () => (await subagents()).find(({ description }) => description === task.description);
   await expect.poll(counting, LONG).toMatchObject({ done: false, stopped: false });

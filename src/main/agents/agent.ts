@@ -20,6 +20,8 @@ export interface Agent {
   readonly changes: (() => void)[];
   /** Its program is about to be started, unless it is stopped before. */
   starting?: { stopped: boolean };
+  /** It ran when the app ended: its turn to start again comes soon. */
+  comesBack?: boolean;
   /** It is being removed: nothing launches it any more. */
   leaving: boolean;
   /** What the program said when it ended before it was ready. */
@@ -121,8 +123,8 @@ export const isAwake = ({ stint, relaunch, starting }: Agent): boolean =>
  * Its program starts, or starts again: what is typed now would be lost, or be answered by an agent without the office's
  * tools.
  */
-export const isStarting = ({ stint, relaunch, starting }: Agent): boolean =>
-  relaunch || (stint ? !(stint.ready && stint.knowsOffice) : starting?.stopped === false);
+export const isStarting = ({ stint, relaunch, starting, comesBack }: Agent): boolean =>
+  relaunch || (stint ? !(stint.ready && stint.knowsOffice) : comesBack || starting?.stopped === false);
 
 /** What a window hears about the agent's activity. */
 export function activityEvent(

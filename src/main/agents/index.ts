@@ -77,6 +77,8 @@ export interface Agents {
   launch(id: string): Promise<void>;
   /** The same for the person, where nobody waits for it; one that is awake stays as it is. */
   wake(id: string): Promise<void>;
+  /** Those that ran when the app ended and are to start again; what is said to them waits for that. */
+  comingBack(ids: ReadonlySet<string>): void;
   /** Starts it again from its record as it then stands. */
   relaunch(id: string): void;
   /** Ends an agent's program; the next one begins a new conversation, which hears nothing that was meant for the old one. */
@@ -319,6 +321,9 @@ export function createAgents(given: AgentsDeps): Agents {
     launch: async (id) => withAgent(id, (agent) => launcher.launch(agent)),
     wake: async (id) =>
       withAgent(id, (agent) => lifecycle.wake(agent, true).catch((error) => console.error("wake:", error))),
+    comingBack(ids) {
+      for (const agent of roster.all()) agent.comesBack = ids.has(agent.record.id);
+    },
     relaunch: (id) => withAgent(id, launcher.relaunch),
     renew: async (id) => withAgent(id, renew),
     sleep: (id) => void withAgent(id, launcher.stop),

@@ -72,6 +72,7 @@ export async function startAgents(app: Needs) {
       return record && !record.parent;
     }),
   );
+  agents.comingBack(comingBack);
   for (const { id } of app.records.all()) if (!comingBack.has(id)) agents.mailbox.programEnded(id);
   const noteRunning = () => {
     // What runs when the app ends stays in the list: a quick restart brings it back.
@@ -101,6 +102,7 @@ export async function wakeRecent({
   await Promise.race([tokens, pause(5_000)]);
   // The first window may have listed them as asleep: it is told.
   await wakeInTurns(comingBack, agents.wake);
+  agents.comingBack(comingBack);
 }
 
 /** The list of running agents is kept, the quiet ones go to sleep, and what they leave is wrapped up at the end. */

@@ -42,7 +42,10 @@ export function useDraft(props: DraftProps) {
   const { text } = props;
   const ask = useContext(AskContext);
   const key = useWritingKey(props.id, props.name);
-  const [typed, setTyped] = useState(() => recallWriting<Typed>(key));
+  const [typed, setTyped] = useState(() => {
+    const left = recallWriting<Typed>(key);
+    return left && isSame(left.text, text) ? undefined : left;
+  });
   if (typed?.sent && typed.over !== text) setTyped(undefined);
   const latest = useRef({ ...props, typed });
   latest.current = { ...props, typed };
@@ -58,9 +61,11 @@ export function useDraft(props: DraftProps) {
     if (isSame(typed.text, text) || (needed && !typed.text.trim())) return set();
     const sent = { text: typed.text, over: text, sent: true };
     const isNews = !isSame(typed.over, text);
-    set(sent);
-    // Its window may go before the person has answered.
-    if (isNews) keepWriting(key, typed);
+    if (isNews) {
+      set(sent);
+      // Its window may go before the person has answered.
+      keepWriting(key, typed);
+    }
     const mine =
       !isNews ||
       (await ask({
@@ -71,8 +76,11 @@ export function useDraft(props: DraftProps) {
         confirm: "Save mine",
       }));
     if (!mine) return set();
+    // The board hears of it before what is kept goes: the window may go in between.
+    const saving = onSave(typed.text);
     if (isNews) keepWriting(key, undefined);
-    if (!(await onSave(typed.text)) && latest.current.typed === sent) set({ ...typed, over: text });
+    else set(sent);
+    if (!(await saving) && latest.current.typed === sent) set({ ...typed, over: text });
   };
   useWhenGone(() => void save());
 
