@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { afterEach, describe, expect, test } from "vitest";
 import { createRecords } from "../../src/main/agents/crew/records";
+import { claudeProgram } from "../../src/main/providers/claude";
 import { menuKey } from "../../src/shared/prompts";
 import { BUILT_IN_ROLES } from "../../src/shared/roles";
 import { inOffice, type Office, openOffice } from "../support/office";
@@ -28,6 +29,21 @@ describe("prompts", () => {
       [id, office.project],
       [id, null],
     ]);
+  });
+
+  test("an answer to the trust prompt that its program doesn't take is told", async () => {
+    const screen = { ...claudeProgram.screen };
+    screen.answerTrust = async () => false;
+    office = await openOffice({ trust: true }, (deps) => {
+      deps.providerOf = () => ({ ...claudeProgram, screen });
+    });
+    const { id } = await hire();
+    await office.until(() => office.of("trust-prompt").length === 1);
+    await expect(office.ask("answer-trust", id, true)).rejects.toThrow("Could not answer the trust prompt");
+    // Its program ends by this answer, and nothing went wrong.
+    screen.answerTrust = claudeProgram.screen.answerTrust;
+    await office.ask("answer-trust", id, false);
+    await office.until(() => office.of("pty-exit").length === 1);
   });
 
   test("a folder is trusted once for all who ask about it", async () => {

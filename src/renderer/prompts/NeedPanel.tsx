@@ -68,7 +68,7 @@ export function NeedPanel({ need, actions, whole, onFinishInTerminal, hint, onPr
   const card = () => {
     switch (need.kind) {
       case "trust":
-        return <Trust path={need.path} onAnswer={actions.trust} />;
+        return <Trust path={need.path} onAnswer={(yes) => void attempt(actions.trust(yes))} />;
       case "permission":
         return <Permission req={need.request} onDecide={actions.decide} />;
       case "plan":

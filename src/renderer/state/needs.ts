@@ -25,7 +25,7 @@ export type Need =
 
 /** The answers of one agent. The requests fail with a sentence, which the view that asked shows. */
 export interface NeedActions {
-  trust(yes: boolean): void;
+  trust(yes: boolean): Promise<void>;
   decide(cardId: string, decision: PermissionDecision): void;
   plan(choice: number, feedback?: string): Promise<void>;
   answer(answers: QuestionAnswer[]): Promise<void>;

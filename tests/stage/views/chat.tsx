@@ -28,7 +28,7 @@ function props(more: Partial<ChatViewProps> = {}): ChatViewProps {
     asleep: activity === "asleep",
     moreNeeds: 0,
     needActions: {
-      trust: nothing,
+      trust: async () => {},
       decide: nothing,
       plan: async () => {},
       answer: async () => {},

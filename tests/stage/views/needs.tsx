@@ -20,7 +20,7 @@ const refuse = async () => {
 };
 
 const actions: NeedActions = {
-  trust: note("trust"),
+  trust: later("trust"),
   decide: note("decide"),
   plan: later("plan"),
   answer: later("answer"),

@@ -277,7 +277,13 @@ export function createMenus({ push, providerOf, eventsOf, attention, control, pe
       if (!stint) return;
       const { screen: ui } = providerOf(record);
       stint.prompts.refused = !trust;
-      await stint.keyboard.take((io) => ui.trustPrompt(io.screen()) && ui.answerTrust(io, trust)).catch(() => {});
+      const took = await stint.keyboard
+        .take((io) => !ui.trustPrompt(io.screen()) || ui.answerTrust(io, trust))
+        // A program that isn't to trust the folder ends.
+        .catch((error) => error instanceof ProgramGone);
+      if (took) return;
+      stint.prompts.refused = false;
+      throw new Refusal("Could not answer the trust prompt; answer it in the terminal.");
     },
     /** Esc on an open question or plan. */
     async cancelNeed(agent: Agent, read?: string) {
