@@ -85,6 +85,20 @@ describe("a launch", () => {
     expect(office.agents.running()).toEqual([]);
   });
 
+  test("an agent counts as running while its program starts again: the app may be killed then", async () => {
+    const noted: string[][] = [];
+    office = await openOffice({}, (deps) => {
+      deps.noteRunning = () => noted.push(office?.agents.running() ?? []);
+    });
+    const { id } = await hire();
+    await ready(id);
+    noted.length = 0;
+    await office.ask("agent:restart", id);
+    await office.standins.run(2);
+    await ready(id);
+    expect(noted).toEqual([[id], [id]]);
+  });
+
   test("the app's end during a restart is the end of it", async () => {
     office = await openOffice();
     const { id } = await hire();

@@ -102,7 +102,7 @@ export async function openOffice(options: StandinOptions = {}, change: (deps: Ag
       (agents.requests[channel] as (...all: unknown[]) => never)({ id: "window" }, ...args),
     until,
     screen: async (id) => (await office.ask("peek", [id]))[id]!.join("\n"),
-    ready: (id) => until(() => agents.running().includes(id) && !agents.mailbox.isStarting(id)),
+    ready: (id) => until(() => agents.pidOf(id) !== undefined && !agents.mailbox.isStarting(id)),
     async close() {
       await agents.close();
       await standins.close();

@@ -52,7 +52,7 @@ export interface Agents {
   byId(id: string): AgentRecord | undefined;
   /** The agent that is talking: the token of its launch tells. */
   forToken(token: string): string | null;
-  /** The ids of the agents whose program runs, in the order the programs were started. */
+  /** The ids of the agents whose program runs, in the order the programs were started, and of those where it starts. */
   running(): string[];
   /** The running agents that aren't subagents, as whoever puts them to sleep has to know them. */
   awake(): SleeperAgent[];
@@ -293,7 +293,7 @@ export function createAgents(given: AgentsDeps): Agents {
     },
     byId: (id) => roster.byId(id)?.record,
     forToken,
-    running: () => roster.running().map(({ record }) => record.id),
+    running: () => [...new Set([...roster.running(), ...roster.all().filter(isAwake)])].map(({ record }) => record.id),
     awake: () =>
       roster
         .running()

@@ -215,10 +215,10 @@ export function createLauncher(
       agent.stint = undefined;
       for (const change of agent.changes.splice(0)) change();
       void undelivered.collect(agent, stint);
-      deps.noteRunning();
       events.onStintOver(agent, stint);
       // Not the program was at fault, but its terminal, and the conversation is whole.
       if (stint.terminalBroke && !stint.stopping && steadyNow() - stint.startedAt > STEADY_MS) startAgain(agent);
+      deps.noteRunning();
       const next = agent.relaunch;
       agent.relaunch = false;
       if (!next) return fallAsleep(agent, words);

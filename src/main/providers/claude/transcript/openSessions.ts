@@ -8,8 +8,8 @@ import { parseJson, recordOf, textOf } from "../json";
 import { listNames, projectsDir } from "./places";
 
 const NOTE = ".json";
-/** A process that was killed may stay in the list until its parent has heard of it: its state is "Z" then. */
-const PROGRAM = /^ *(\d+) +[^Z\s]\S* +([\d:-]+) +(.*claude.*)/gim;
+/** One that ended stays listed as "Z" until its parent has heard of it; one that is ending has its name in brackets. */
+const PROGRAM = /^ *(\d+) +[^Z\s]\S* +([\d:-]+) +(?![[( ])(.*claude.*)/gim;
 
 async function noteIn(path: string) {
   const { sessionId, startedAt } = recordOf(parseJson((await readPlainFile(path)) ?? ""));

@@ -148,6 +148,8 @@ describe("the history", () => {
   test("tells which sessions are open, and not which a program left behind that was killed", async () => {
     const program = spawn("sleep", ["60"], { argv0: "claude" });
     const later = spawn("sleep", ["60"], { argv0: "claude" });
+    // As the system names one that is ending: it has no command any more.
+    const ending = spawn("sleep", ["60"], { argv0: "[claude]" });
     symlinkSync("/bin/sleep", join(root, "claude"));
     // Nobody asks how this one's program ended: its process stays in the list.
     const parent = spawn("sh", ["-c", '"$0" 0 & echo $!; exec sleep 60', join(root, "claude")]);
@@ -156,6 +158,7 @@ describe("the history", () => {
     const notes = [
       [join(root, "sessions"), program.pid, "open", Date.now()],
       [join(root, "sessions"), process.pid, "left", Date.now()],
+      [join(root, "sessions"), ending.pid, "ending", Date.now()],
       [join(root, "sessions"), Number(ended), "ended", Date.now()],
       [join(root, "sessions"), later.pid, "before that one", Date.now() - 3_600_000],
       [join(work, "sessions"), 2 ** 30, "gone", Date.now()],
@@ -168,7 +171,7 @@ describe("the history", () => {
       await expect.poll(() => transcript.openSessions([work])).toEqual([{ sessionId: "open", command: "claude 60" }]);
       expect(await transcript.openSessions([work], "gone")).toEqual([]);
     } finally {
-      for (const one of [program, later, parent]) one.kill();
+      for (const one of [program, later, ending, parent]) one.kill();
     }
   });
 
