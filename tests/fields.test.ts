@@ -61,6 +61,18 @@ test.each([
   await expect.poll(focused).toBe(before);
 });
 
+test.each([
+  ["todos/detail", "Ask"],
+  ["window/three", "Preview"],
+])("%s: what is typed right after a press on the tab %s stands in its field", async (scene, name) => {
+  page = await stage.open(scene);
+  const tab = page.getByRole("tab", { name, exact: true });
+  await page.evaluate(hold);
+  const { x, y, width, height } = (await tab.boundingBox())!;
+  await pressAndType(x + width / 2, y + height / 2, "new");
+  await expect.poll(focused).toBe("new");
+});
+
 test("a dialog that begins with a choice takes what is written into its field all the same", async () => {
   page = await stage.open("subagents/handoff");
   await page.locator("dialog.handoff:focus").waitFor();

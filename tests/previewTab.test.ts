@@ -218,6 +218,9 @@ test("an address leads to a file or a site; a question goes when the person goes
   await go("./a.html");
   await question.waitFor({ state: "detached" });
   await soon(() => page.getByLabel("Address").inputValue()).toBe("a.html");
+  // The next address takes its place.
+  await page.keyboard.type("notes");
+  expect(await page.getByLabel("Address").inputValue()).toBe("notes");
   expect(await page.getByRole("alert").count()).toBe(0);
   // It could be a site's name, too.
   await go("notes.md");

@@ -1,8 +1,10 @@
-import { type FormEvent, useId, useState } from "react";
+import { type FormEvent, useId, useLayoutEffect, useRef, useState } from "react";
 import type { DevServer } from "../../shared/devServer";
 import type { PreviewState } from "../../shared/preview";
 import { Field } from "../ui/Controls";
 import { IconButton } from "../ui/Icons";
+import { withKeyboard, writeOver } from "../ui/keyboard";
+import { isPressed } from "../ui/press";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { loadPage, loadTyped, pageName, shortAddress } from "./page";
@@ -28,8 +30,17 @@ function Address({ agentId, url: now, servers }: AddressProps) {
   const url = held ?? now;
   const hold = () => setShown((shown) => ({ ...shown, held: url || shown.typed }));
   const list = useId();
+  const field = useRef<HTMLInputElement>(null);
+  const shown = typed ?? pageName(url);
+  // An agent may have opened the tab: Enter would load the page anew under its hands.
+  useLayoutEffect(() => (isPressed() ? withKeyboard(field.current) : undefined), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the next address is typed over the name of the page that came
+  useLayoutEffect(() => {
+    if (typed === undefined && document.activeElement === field.current) writeOver(field.current);
+  }, [shown]);
   const submit = (event: FormEvent) => {
     event.preventDefault();
+    writeOver(field.current);
     setShown({ typed: typed?.trim() ? typed : undefined });
     if (typed === undefined && url) return void loadPage(agentId, url);
     if (!typed?.trim()) return;
@@ -42,12 +53,13 @@ function Address({ agentId, url: now, servers }: AddressProps) {
   return (
     <form className="address" onSubmit={submit}>
       <Field
+        ref={field}
         aria-label="Address"
         placeholder="Address, port or file"
         spellCheck={false}
         autoComplete="off"
         list={list}
-        value={typed ?? pageName(url)}
+        value={shown}
         onFocus={(event) => {
           hold();
           event.currentTarget.select();

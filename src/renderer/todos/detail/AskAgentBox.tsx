@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import type { ListedAgent } from "../../../shared/agents";
 import { brandOf } from "../../../shared/providers";
 import type { Todo } from "../../../shared/todos/board";
@@ -7,6 +7,7 @@ import { useAgentsHere } from "../../state/agents";
 import { useStanding } from "../../state/attention";
 import { useActivity } from "../../state/world";
 import { Check, Labelled, Segments, TextField } from "../../ui/Controls";
+import { withKeyboard } from "../../ui/keyboard";
 import { useAttempt } from "../../ui/useAttempt";
 import { keepWriting, recallWriting, sinceSent } from "../../ui/writing";
 import { useChange } from "../change";
@@ -38,9 +39,8 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
   const [chosen, setChosen] = useState(task.claimedBy?.id ?? agents[0]?.id ?? "");
   const [mode, setMode] = useState<Mode>("ask");
   const key = useWritingKey(task.id, "ask");
-  const [words, setWords] = useState(() => recallWriting<{ words: string }>(key)?.words ?? "");
-  const latest = useRef(words);
-  latest.current = words;
+  const typed = () => recallWriting<{ words: string }>(key)?.words ?? "";
+  const [words, setWords] = useState(typed);
   const write = (words: string) => {
     setWords(words);
     keepWriting(key, words ? { words } : undefined);
@@ -59,7 +59,7 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
       });
       if (!worked) return;
       setSent({ name, mode });
-      write(sinceSent(latest.current, words));
+      write(sinceSent(typed(), words));
     });
 
   return (
@@ -82,6 +82,7 @@ function AskForm({ task, agents }: { task: Todo; agents: readonly ListedAgent[] 
       </Labelled>
       <Segments<Mode> label="What to ask" value={mode} choices={MODES} onChange={setMode} />
       <TextField
+        ref={withKeyboard}
         className="grow-box"
         rows={2}
         aria-label="What to say"
