@@ -319,6 +319,38 @@ test("what is typed while an agent is hired is said to it", async () => {
   expect(await draft.inputValue()).toBe("Look at the cart");
 });
 
+test.each([
+  ["window/three", "Hire"],
+  ["hire/setup-hire", "Hire and begin"],
+])("%s: what is typed for an agent that is refused is said to the next one", async (scene, name) => {
+  page = await stage.open(scene);
+  await page.evaluate(() => {
+    const { line } = (window as unknown as { stage: Stage }).stage;
+    const { ask } = line;
+    let tries = 0;
+    line.ask = async (channel, args) => {
+      if (channel === "add-agent" && tries++ === 0) {
+        await new Promise((refuse) => Object.assign(window, { refuse }));
+        throw new Error("That name is taken.");
+      }
+      // The second scene itself hires nobody.
+      return ask(channel === "add-agent" ? "clone-agent" : channel, args);
+    };
+  });
+  if (name === "Hire") await page.getByRole("button", { name: "+ Agent" }).click();
+  await page.getByRole("button", { name, exact: true }).click();
+  await page.keyboard.type("Look at ");
+  await page.evaluate(() => (window as unknown as { refuse(): void }).refuse());
+  await page.getByText("That name is taken.").waitFor();
+  await expect.poll(() => page.evaluate(() => document.activeElement?.textContent)).toBe(name);
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("the cart");
+  // An agent that sleeps may show it beside the button that wakes it.
+  const written = () =>
+    page.locator(".composer:visible").evaluate((box) => box.textContent + (box.querySelector("textarea")?.value ?? ""));
+  await expect.poll(written).toContain("Look at the cart");
+});
+
 test("an agent that comes late closes no form but the one it was hired in", async () => {
   page = await stage.open("window/three");
   const comes = await holdAnswer(page, "add-agent");

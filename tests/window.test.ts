@@ -98,6 +98,14 @@ test("who starts an agent again or removes it hears which subagents that ends", 
   expect(await asked("remove-agent")).toEqual([]);
 });
 
+test("an agent whose removal is called off runs again", async () => {
+  page = await stage.open("window/refused");
+  const box = page.getByRole("alert", { name: "Uncommitted changes" });
+  await box.getByRole("button", { name: /^Cancel/ }).click();
+  await box.waitFor({ state: "detached" });
+  await expect.poll(() => asked("wake-agent")).toEqual([["agent-0"]]);
+});
+
 test("the window says that it isn't ready until it knows its project: before that, a key would do nothing", async () => {
   page = await stage.open("window/late-project");
   const starting = page.getByText("Getting ready…");

@@ -3,7 +3,7 @@ import type { ListedAgent } from "../../shared/agents";
 import { AskPill } from "../prompts/AskPill";
 import { RemoteHead } from "../remote/RemoteHead";
 import { Welcome } from "../setup/Welcome";
-import { hireCrew, remove } from "../state/agentActions";
+import { hireCrew, remove, wake } from "../state/agentActions";
 import { useAgentsHere, useCurrent, useTeam } from "../state/agents";
 import { useStanding } from "../state/attention";
 import {
@@ -126,6 +126,10 @@ function Dirty({ agent }: { agent: ListedAgent }) {
   const refused = useOpen("dirty");
   if (refused?.agentId !== agent.id) return null;
   const { dirty, subagents = [], unsaved = [] } = refused.losses;
+  const keepIt = () => {
+    close("dirty");
+    if (refused.ran) void wake(agent.id);
+  };
   return (
     <section className="stack dirty" aria-label="Uncommitted changes" role="alert">
       <div className="stack losses fade-below">
@@ -138,7 +142,7 @@ function Dirty({ agent }: { agent: ListedAgent }) {
         )}
       </div>
       <div className="gap-s choices">
-        <SmallButton onClick={() => close("dirty")}>Cancel (commit in terminal)</SmallButton>
+        <SmallButton onClick={keepIt}>Cancel (commit in terminal)</SmallButton>
         {(dirty || subagents.length > 0) && (
           <SmallButton onClick={() => remove(agent.id, "keep-worktree")}>Remove, keep worktree</SmallButton>
         )}

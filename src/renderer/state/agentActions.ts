@@ -147,14 +147,18 @@ function welcome(record: AgentRecord): void {
   run(reloadProjects);
 }
 
+/** What was typed for an agent that was refused: it is said to the next one. */
+let unsaid = "";
+
 /** The agent that was asked for is selected once it is there, unless the person closed the form and writes elsewhere. */
 async function bring(coming: Promise<AgentRecord>, form?: "hire" | "history"): Promise<AgentRecord> {
   const opened = form && openNow(form);
   const writes = followWriting();
   // What is typed from now on is said to it.
   const typed = form && keyboard.holdKeys();
-  const record = await (typed?.until(coming) ?? coming);
-  typed?.name(record.id);
+  const record = await (typed?.until(coming, (text) => (unsaid += text)) ?? coming);
+  typed?.name(record.id, unsaid);
+  if (typed) unsaid = "";
   const isAtForm = form !== undefined && openNow(form) === opened;
   if (isAtForm) close(form);
   welcome(record);
@@ -339,11 +343,13 @@ export function askToRemove(id: string, ask: Ask): Promise<void> {
 export function remove(id: string, mode?: RemovalMode, seen?: Losses): Promise<void> {
   return run(async () => {
     const writes = followWriting();
+    const asked = openNow("dirty");
+    const ran = activityOf(id) !== "asleep" || (asked?.agentId === id && asked.ran);
     const { ok, ...losses } = await qm.removeAgent(id, mode, seen);
     if (!ok) {
       if (writes()) toast(`${agentOf(id)?.name} is still here: its panel asks about work that would be lost.`);
       else turnPanelTo(id);
-      return open("dirty", { agentId: id, losses: losses as Losses });
+      return open("dirty", { agentId: id, losses: losses as Losses, ran });
     }
     close("dirty");
     dropAgent(id);

@@ -20,8 +20,8 @@ export interface Openable {
   phone: { agentId: string };
   /** The selected agent's profile card; each opening has its own number. */
   card: { n: number };
-  /** An agent that was not removed because of changes nobody committed. */
-  dirty: { agentId: string; losses: Losses };
+  /** An agent that was not removed because of changes nobody committed; `ran` before its program was ended for that. */
+  dirty: { agentId: string; losses: Losses; ran: boolean };
 }
 
 export type OpenName = keyof Openable;

@@ -199,7 +199,7 @@ test("a removal that git refuses keeps the agent and says why", async () => {
   answers["remove-agent"] = (_id, mode) => (mode ? { ok: true } : { ok: false, dirty: " M a.ts" });
   select("x");
   await remove("x");
-  expect(openNow("dirty")).toEqual({ agentId: "x", losses: { dirty: " M a.ts" } });
+  expect(openNow("dirty")).toEqual({ agentId: "x", losses: { dirty: " M a.ts" }, ran: false });
   await remove("x", "discard");
   expect(openNow("dirty")).toBeUndefined();
   expect(useTeam.getState()).toMatchObject({ all: [{ id: "y" }], selected: null });

@@ -57,15 +57,15 @@ export function takeOver(to: Target, options?: FocusOptions): void {
 }
 
 /** What is off while its request is under way has the keyboard again after that, as far as nothing else has it. */
-globalThis.addEventListener?.("focusout", (event) => {
-  const had = event.composedPath()[0];
+function waitFor(had: unknown): void {
   if (!(had instanceof HTMLButtonElement) || !had.disabled) return;
   const watch = new MutationObserver(() => {
     watch.disconnect();
     takeOver(had, QUIETLY);
   });
   watch.observe(had, { attributeFilter: ["disabled"] });
-});
+}
+globalThis.addEventListener?.("focusout", (event) => waitFor(event.composedPath()[0]));
 
 /**
  * The button that was pressed, or the field that had the keyboard, may be gone by then: keys would go nowhere, and
@@ -101,7 +101,10 @@ export function remember(from?: Element): () => void {
     if (from && !from.contains(focusedElement())) return;
     // What was typed for this one may be taken by now; another may still be on its way.
     const to = before?.isConnected ? before : [...allHeld].at(-1)?.field;
-    if (to instanceof HTMLElement && to !== document.body) return to.focus(QUIETLY);
+    if (to instanceof HTMLElement && to !== document.body) {
+      waitFor(to);
+      return to.focus(QUIETLY);
+    }
     isLeft = true;
     queueMicrotask(() => (isLeft = false));
   };
@@ -266,10 +269,10 @@ const allHeld = new Set<Held>();
 const isHeldFor = (name: string) => [...allHeld].some((held) => held.name === name);
 
 export interface Hold {
-  /** What was opened goes by this name. */
-  name(name: string): void;
-  /** It comes with this answer, or not at all. */
-  until<Answer>(answer: Promise<Answer>): Promise<Answer>;
+  /** What was opened goes by this name; what was typed `before` is for it, too. */
+  name(name: string, before?: string): void;
+  /** It comes with this answer, or not at all: `keep` gets what was typed for it then. */
+  until<Answer>(answer: Promise<Answer>, keep?: (text: string) => void): Promise<Answer>;
   /** It doesn't come: the keyboard goes back, and what was typed with it. */
   end(): void;
 }
@@ -304,20 +307,21 @@ export function holdKeys(name?: string, around = document.activeElement?.closest
   // Behind an open dialog nothing takes the keyboard.
   if (document.activeElement === field) allHeld.add(held);
   else field.remove();
-  const end = () => {
+  const end = (keep?: (text: string) => void) => {
     if (!allHeld.has(held)) return;
     const { text, here } = remove(held);
-    if (!here) return;
-    giveBack();
-    writeInto(from, text);
+    if (here) giveBack();
+    if (keep) keep(text);
+    else if (here) writeInto(from, text);
   };
   return {
-    end,
-    name(name) {
+    end: () => end(),
+    name(name, before = "") {
       held.name = name;
+      field.value = before + field.value;
     },
-    until(answer) {
-      answer.catch(end);
+    until(answer, keep) {
+      answer.catch(() => end(keep));
       return answer;
     },
   };
