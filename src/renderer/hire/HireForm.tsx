@@ -17,6 +17,7 @@ import { OptionCards } from "../ui/OptionCards";
 import { qm } from "../ui/qm";
 import { programColor } from "../ui/Swatch";
 import { toast } from "../ui/toasts";
+import { useAttempt } from "../ui/useAttempt";
 import { keepWriting, recallWriting } from "../ui/writing";
 import { LeftoverNotice } from "./LeftoverNotice";
 import { PlaybookNote } from "./PlaybookNote";
@@ -85,8 +86,7 @@ export function HireForm(props: HireFormProps) {
   const set = (change: Partial<Fields>) => setFields((before) => ({ ...before, ...change }));
   const choose = (choice: Parameters<typeof chosen>[1]) => setFields((before) => chosen(before, choice));
   const form = useRef<HTMLFormElement>(null);
-  const [busy, setBusy] = useState(false);
-  const [error, setError] = useState("");
+  const { busy, error, setError, attempt } = useAttempt();
   const [sure, setSure] = useState(false);
   const facts = useBranches(folder);
   const loadBranches = useCallback(async () => facts, [facts]);
@@ -120,21 +120,18 @@ export function HireForm(props: HireFormProps) {
   const base = fields.base || facts.current;
   const ownBranch = !inPlace && !facts.unborn && facts.branches.length > 0;
 
-  const hire = async (choice?: LeftoverChoice) => {
-    setBusy(true);
-    setError("");
-    try {
-      await onHire(options, name, ownBranch && base !== facts.current ? base : undefined, choice);
-      keepWriting(unfinished, undefined);
-    } catch (failure) {
-      // Closed meanwhile, the form can't tell.
-      if (!form.current) toast(errText(failure));
-      setError(errText(failure));
-      void lookAgain();
-    } finally {
-      setBusy(false);
-    }
-  };
+  const hire = (choice?: LeftoverChoice) =>
+    attempt(async () => {
+      try {
+        await onHire(options, name, ownBranch && base !== facts.current ? base : undefined, choice);
+        keepWriting(unfinished, undefined);
+      } catch (failure) {
+        // Closed meanwhile, the form can't tell.
+        if (!form.current) toast(errText(failure));
+        void lookAgain();
+        throw failure;
+      }
+    });
   const onSubmit = (event: FormEvent) => {
     event.preventDefault();
     if (!busy && !left) void hire();

@@ -15,6 +15,7 @@ import { lookUp } from "../ui/lookUp";
 import { qm } from "../ui/qm";
 import { Empty, Room } from "../ui/Room";
 import { listen, together } from "../ui/together";
+import { useAttempt } from "../ui/useAttempt";
 import "./past.css";
 
 const REVIEW = "Review this change";
@@ -100,14 +101,10 @@ export function PastConversations({ onClose }: { onClose(): void }) {
   const [searched, setSearched] = useState(false);
   const { found: known, again } = useSessions(searched);
   const { sessions, whole, problem } = known ?? {};
-  const [busy, setBusy] = useState(false);
+  const { busy, attempt } = useAttempt();
   const wanted = search.trim().toLowerCase();
   const found = sessions?.filter(({ title }) => title.toLowerCase().includes(wanted)) ?? [];
-  const choose = async (id: string) => {
-    setBusy(true);
-    await takeUp(id, tellOfWork);
-    setBusy(false);
-  };
+  const choose = (id: string) => attempt(() => takeUp(id, tellOfWork));
   return (
     <Room
       title="Past conversations"

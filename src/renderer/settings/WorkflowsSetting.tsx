@@ -1,5 +1,4 @@
 import { useState } from "react";
-import { errText } from "../../bridge/errors";
 import { switchWorkflows } from "../../shared/workflows/prefs";
 import type { Run } from "../../shared/workflows/run";
 import { changeWorkflows, useSetting } from "../state/preferences";
@@ -7,6 +6,7 @@ import { openRuns } from "../state/workflows";
 import { Wrong } from "../ui/Controls";
 import { qm } from "../ui/qm";
 import { Setting } from "../ui/Setting";
+import { useAttempt } from "../ui/useAttempt";
 import { WorkflowCost } from "./WorkflowCost";
 import { WorkflowOffConfirm } from "./WorkflowOffConfirm";
 
@@ -18,18 +18,14 @@ const turn = (enabled: boolean) => changeWorkflows((workflows) => switchWorkflow
 export function WorkflowsSetting({ asks }: { asks: boolean }) {
   const workflows = useSetting("workflows");
   const [open, setOpen] = useState<readonly Run[]>([]);
-  const [error, setError] = useState("");
+  const { error, attempt } = useAttempt();
 
-  const turnOff = async () => {
-    setError("");
-    try {
+  const turnOff = () =>
+    attempt(async () => {
       const runs = await openRuns();
       if (runs.length > 0) setOpen(runs);
       else turn(false);
-    } catch (failure) {
-      setError(errText(failure));
-    }
-  };
+    });
   const off = () => {
     setOpen([]);
     turn(false);

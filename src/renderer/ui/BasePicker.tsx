@@ -8,6 +8,7 @@ import { OutlineIcon } from "./Icons";
 import { withKeyboard } from "./keyboard";
 import { lookUp } from "./lookUp";
 import { Popup } from "./Popup";
+import { useAttempt } from "./useAttempt";
 
 /** The most branches of a kind that the list draws; the search finds the rest. */
 const MOST = 200;
@@ -27,23 +28,20 @@ export function BasePicker({ value, load, onPick, label, note }: BasePickerProps
   const [open, setOpen] = useState(false);
   const [branches, setBranches] = useState<BranchChoice[]>();
   const [filter, setFilter] = useState("");
-  const [error, setError] = useState("");
+  const { error, setError, attempt } = useAttempt();
 
   useEffect(() => {
     if (!open) return;
     setFilter("");
     setError("");
     return lookUp(load, (answer) => setBranches(answer.branches), { fail: (failure) => setError(errText(failure)) });
-  }, [open, load]);
+  }, [open, load, setError]);
 
-  const pick = async (name: string) => {
-    try {
+  const pick = (name: string) =>
+    attempt(async () => {
       if (name !== value) await onPick(name);
       setOpen(false);
-    } catch (failure) {
-      setError(errText(failure));
-    }
-  };
+    });
 
   const onKeyDown = (event: KeyboardEvent) => {
     // To the sides the arrows belong to the caret, and Enter in the box would send the form around the picker.

@@ -1,8 +1,8 @@
 import { type MouseEvent, useEffect, useRef, useState } from "react";
-import { errText } from "../../../bridge/errors";
 import { Button, DangerButton, SmallButton, Wrong } from "../../ui/Controls";
 import { OutlineIcon } from "../../ui/Icons";
 import type { IconName } from "../../ui/icons";
+import { useAttempt } from "../../ui/useAttempt";
 import "./remove.css";
 
 interface ActionRowProps {
@@ -56,8 +56,7 @@ interface RemoveFromProps {
 /** Takes something out of several places at once; first the person sees what would change. */
 export function RemoveFrom({ name, options, plan, onDone, inline }: RemoveFromProps) {
   const [question, setQuestion] = useState<RemovalAsk>();
-  const [failure, setFailure] = useState("");
-  const [busy, setBusy] = useState(false);
+  const { busy, error: failure, setError: setFailure, attempt } = useAttempt();
   const box = useRef<HTMLDivElement>(null);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each question is to be seen, and why it failed
   useEffect(() => void box.current?.scrollIntoView({ block: "nearest" }), [question, failure]);
@@ -66,25 +65,13 @@ export function RemoveFrom({ name, options, plan, onDone, inline }: RemoveFromPr
     setQuestion(undefined);
     setFailure("");
   };
-  const working = async (work: () => Promise<unknown>, onFailure?: () => void) => {
-    setBusy(true);
-    try {
-      await work();
-    } catch (error) {
-      onFailure?.();
-      setFailure(errText(error));
-    }
-    setBusy(false);
-  };
-  const ask = (key: string) => {
-    setFailure("");
-    void working(
-      async () => setQuestion(await plan(key)),
-      () => setQuestion(undefined),
-    );
-  };
+  const ask = (key: string) =>
+    attempt(async () => {
+      setQuestion(undefined);
+      setQuestion(await plan(key));
+    });
   const commit = () =>
-    working(async () => {
+    attempt(async () => {
       await question!.commit();
       close();
       onDone();

@@ -13,6 +13,7 @@ import { List, Row } from "../../ui/List";
 import { oneAtATime } from "../../ui/oneAtATime";
 import { DropMenu } from "../../ui/Popup";
 import { qm } from "../../ui/qm";
+import { useAttempt } from "../../ui/useAttempt";
 import { ImportMenu } from "./ImportMenu";
 import { goneSkills, keyOf, type OpenBuilder, SCOPE_LABEL } from "./scopes";
 import { WorkflowDetail } from "./WorkflowDetail";
@@ -37,10 +38,9 @@ export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
   const prefs = useSetting("workflows");
   const [entries, setEntries] = useState<readonly WorkflowEntry[]>();
   const [picked, setPicked] = useState(initial);
-  const [error, setError] = useState("");
+  const { busy: starting, error, setError, attempt } = useAttempt();
   /** Why the list didn't come; it does as soon as that is over. */
   const [unread, setUnread] = useState("");
-  const [starting, setStarting] = useState(false);
 
   const load = useCallback(async () => {
     try {
@@ -57,12 +57,7 @@ export function WorkflowList({ runs, initial, onBuilder }: WorkflowListProps) {
     return qm.onWorkflows(oneAtATime(load));
   }, [load]);
 
-  const start: OpenBuilder = async (first, editing) => {
-    setStarting(true);
-    setError("");
-    await onBuilder(first, editing).catch((failure) => setError(errText(failure)));
-    setStarting(false);
-  };
+  const start: OpenBuilder = (first, editing) => attempt(() => onBuilder(first, editing));
   const defaultId = defaultWorkflow(prefs, folder);
   const shown =
     entries?.find((entry) => keyOf(entry) === picked) ??
