@@ -38,6 +38,7 @@ const MAIL_LOOKS = 60;
 /** A program takes direction marks out of a text by itself, but then waits for another Enter. */
 const sayable = (text: string): string => withoutDirections(typeable(text));
 
+const RESUMES = /^\/(?:resume|continue)\b/i;
 const ASLEEP = "That agent is not running. Wake it first.";
 const RENEWED = "Its conversation began afresh meanwhile.";
 const MENU = "Claude is showing a menu. Answer it first (or finish it in the Terminal tab).";
@@ -130,7 +131,11 @@ export function createChat(
       const began = steadyNow();
       const typed = await typeOnce(agent, message).catch(laterWhenGone);
       if (typed === "stopped") return false;
-      if (typed === "typed") return true;
+      if (typed === "typed") {
+        // It may lead back to one that was left a moment ago.
+        if (RESUMES.test(message.text)) agent.stint?.leftConversations.clear();
+        return true;
+      }
       if (isOccupied(agent)) patience = 0;
       else if (typed === "menu") throw new Refusal(MENU);
       else if (began >= patience) throw new Refusal(NOT_FREE);
