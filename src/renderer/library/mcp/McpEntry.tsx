@@ -8,6 +8,7 @@ import { Button, DangerButton, Field, Labelled, MainButton, Segments, TextField,
 import { comesBack, withKeyboard } from "../../ui/keyboard";
 import { lookUp } from "../../ui/lookUp";
 import { qm } from "../../ui/qm";
+import { useAttempt } from "../../ui/useAttempt";
 import { type EntryDraft, keepDraft, NEW_ENTRY, useDraft } from "./entryDrafts";
 import { ConfirmRun, ProbeLine } from "./McpBits";
 
@@ -38,11 +39,11 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
   const [busy, setBusy] = useState<Action>();
   const [removing, setRemoving] = useState(false);
   const [waiting, setWaiting] = useState<EntryDescription>();
-  const [error, setError] = useState("");
+  const { error, setError, attempt } = useAttempt();
   useEffect(() => {
     if (id === undefined) return undefined;
     return lookUp(() => qm.library.mcpEntry(id), setShown, { fail: (failure) => setError(errText(failure)) });
-  }, [id]);
+  }, [id, setError]);
 
   const loaded: EntryDraft = server
     ? { ...NEW_ENTRY, name: shown?.name ?? server.name, json: shown?.json ?? "", digest: shown?.digest }
@@ -61,12 +62,7 @@ export function McpEntry({ server, onSaved, onRemoved }: McpEntryProps) {
 
   const doing = async (action: Action, work: () => Promise<unknown>) => {
     setBusy(action);
-    setError("");
-    try {
-      await work();
-    } catch (failure) {
-      setError(errText(failure));
-    }
+    await attempt(work);
     setBusy(undefined);
   };
   const start = (digest?: string) =>
