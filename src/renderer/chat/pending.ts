@@ -100,6 +100,13 @@ export function stillToCome(old: readonly PageItem[], sent: readonly PendingSend
   return unsaid(old, sent.slice(cleared + 1));
 }
 
+/** The sends without those that a rewind took out of the conversation again: they would seem to wait once more. */
+export function withoutGone(old: readonly PageItem[], sent: readonly PendingSend[], now: readonly PageItem[]) {
+  const before = unsaid(old, sent);
+  const missing = unsaid(now, sent);
+  return sent.filter((send) => before.includes(send) || !missing.includes(send));
+}
+
 /** The program's own queue as its changes leave it. What waited when a program was ended stays in the record for good. */
 function queueOf(items: readonly PageItem[], since: number): string[] {
   const queue: string[] = [];

@@ -359,6 +359,16 @@ test("of messages with the same words the one goes that was asked for, and only 
   expect(talk.rewound()).toBe(false);
 });
 
+test("a message that a summary replaced doesn't wait again", async () => {
+  await talk.send("and then", true);
+  talk.onItems("s", [user("2", "and then")]);
+  await talk.send("next", true);
+  items = [user("1", "hello", 1)];
+  talk.onReset();
+  await settle();
+  expect(said()).toEqual(["hello", "next …"]);
+});
+
 test("a rewind takes out what followed, and nothing that comes later", async () => {
   talk.onItems("s", [user("2", "wrong way", 2), user("3", "more of it", 3)]);
   talk.onUnsaid("wrong way", "rewind");

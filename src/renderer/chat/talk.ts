@@ -8,7 +8,7 @@ import type { BtwOverlay, PrefillReason } from "../../shared/events";
 import { withoutSigns } from "../../shared/pasted";
 import { isClear, isCommand } from "../../shared/queue";
 import { norm, wordsOf } from "./messageWords";
-import { EARLIER_MS, stillToCome, unsaid, withoutTaken } from "./pending";
+import { EARLIER_MS, stillToCome, unsaid, withoutGone, withoutTaken } from "./pending";
 import type { PendingSend, UserRow } from "./row";
 
 /** How long a sent message alone shows the agent working. */
@@ -186,7 +186,7 @@ export function createTalk(agentId: string, qm: Requests) {
     set(({ items: old, sent, idleAt, stopping }) => ({
       items: all,
       stopping: stopping && !wentOn(all, stoppedAt),
-      sent: withoutTaken(isNew ? stillToCome(old, sent) : sent, all),
+      sent: withoutTaken(isNew ? stillToCome(old, sent) : withoutGone(old, sent, all), all),
       known: true,
       loading,
       more,
