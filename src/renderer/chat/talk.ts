@@ -182,17 +182,18 @@ export function createTalk(agentId: string, qm: Requests) {
     extra = Math.max(0, items.length - KEPT);
     const newer = pushed.flatMap((one) => (one.session === session ? one.items : []));
     const all = join(items, newer);
+    const undelivered = (snapshot.undelivered ?? []).map(withoutSigns);
     lookForAnswer(all);
     set(({ items: old, sent, idleAt, stopping }) => ({
       items: all,
       stopping: stopping && !wentOn(all, stoppedAt),
-      sent: withoutTaken(isNew ? stillToCome(old, sent) : withoutGone(old, sent, all), all),
+      sent: withoutTaken(isNew ? stillToCome(old, sent) : withoutGone(old, sent, all, undelivered), all),
       known: true,
       loading,
       more,
       bytes,
       idleAt: Math.max(idleAt, queueSince),
-      undelivered: (snapshot.undelivered ?? []).map(withoutSigns),
+      undelivered,
       runsSince: queueSince,
     }));
     stale ||= pushed.some((one) => one.session !== session);
