@@ -100,6 +100,22 @@ export function stillToCome(old: readonly PageItem[], sent: readonly PendingSend
   return unsaid(old, sent.slice(cleared + 1));
 }
 
+/**
+ * The sends without those that a rewind took out of the conversation: they would seem to wait once more. What the end of
+ * a program took out there, and left over, is said again.
+ */
+export function withoutGone(
+  old: readonly PageItem[],
+  sent: readonly PendingSend[],
+  now: readonly PageItem[],
+  undelivered: readonly string[],
+): PendingSend[] {
+  const before = unsaid(old, sent);
+  const missing = unsaid(now, sent);
+  const isLeft = (send: PendingSend) => undelivered.some((text) => norm(text) === norm(send.text));
+  return sent.filter((send) => before.includes(send) || !missing.includes(send) || isLeft(send));
+}
+
 /** The program's own queue as its changes leave it. What waited when a program was ended stays in the record for good. */
 function queueOf(items: readonly PageItem[], since: number): string[] {
   const queue: string[] = [];

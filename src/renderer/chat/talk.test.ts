@@ -359,6 +359,19 @@ test("of messages with the same words the one goes that was asked for, and only 
   expect(talk.rewound()).toBe(false);
 });
 
+test("a message that a summary replaced doesn't wait again; one that is said again does", async () => {
+  await talk.send("and then", true);
+  await talk.send("cut off", true);
+  talk.onItems("s", [user("2", "and then"), user("3", "cut off")]);
+  await talk.send("next", true);
+  for (const undelivered of [["cut off"], []]) {
+    qm.chatGet.mockResolvedValueOnce(snapshot([user("1", "hello", 1)], { undelivered }));
+    talk.onReset();
+    await settle();
+    expect(said()).toEqual(["hello", "cut off …", "next …"]);
+  }
+});
+
 test("a rewind takes out what followed, and nothing that comes later", async () => {
   talk.onItems("s", [user("2", "wrong way", 2), user("3", "more of it", 3)]);
   talk.onUnsaid("wrong way", "rewind");

@@ -8,7 +8,7 @@ import type { BtwOverlay, PrefillReason } from "../../shared/events";
 import { withoutSigns } from "../../shared/pasted";
 import { isClear, isCommand } from "../../shared/queue";
 import { norm, wordsOf } from "./messageWords";
-import { EARLIER_MS, stillToCome, unsaid, withoutTaken } from "./pending";
+import { EARLIER_MS, stillToCome, unsaid, withoutGone, withoutTaken } from "./pending";
 import type { PendingSend, UserRow } from "./row";
 
 /** How long a sent message alone shows the agent working. */
@@ -182,17 +182,18 @@ export function createTalk(agentId: string, qm: Requests) {
     extra = Math.max(0, items.length - KEPT);
     const newer = pushed.flatMap((one) => (one.session === session ? one.items : []));
     const all = join(items, newer);
+    const undelivered = (snapshot.undelivered ?? []).map(withoutSigns);
     lookForAnswer(all);
     set(({ items: old, sent, idleAt, stopping }) => ({
       items: all,
       stopping: stopping && !wentOn(all, stoppedAt),
-      sent: withoutTaken(isNew ? stillToCome(old, sent) : sent, all),
+      sent: withoutTaken(isNew ? stillToCome(old, sent) : withoutGone(old, sent, all, undelivered), all),
       known: true,
       loading,
       more,
       bytes,
       idleAt: Math.max(idleAt, queueSince),
-      undelivered: (snapshot.undelivered ?? []).map(withoutSigns),
+      undelivered,
       runsSince: queueSince,
     }));
     stale ||= pushed.some((one) => one.session !== session);
