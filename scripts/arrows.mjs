@@ -26,8 +26,10 @@ const BESIDE = /\.test\.tsx?$|(?:^|\/)fixtures?(?:\.ts$|\/)|\.d\.ts$/;
 const WITHOUT_NODE = ["shared", "bridge", "renderer"];
 const IMPORT =
   /^\s*(?:import|export)\b[^"';]*?\bfrom\s*["']([^"']+)["']|^\s*@?import\s*["']([^"']+)["']|\bimport\(\s*["']([^"']+)["']\s*\)/gm;
-/** To select a field's text takes it there, too; one that has it already is the target of an event. */
-const TAKES_KEYBOARD = /\.focus(?:\?\.)?\(|\bautoFocus\b|(?<!target)\.select\(\)/i;
+/** So does a dialog, and who selects a field's text; a field that has it already is the target of an event. */
+const TAKES_KEYBOARD = /\.focus(?:\?\.)?\(|\bautoFocus\b|\.showModal\(|(?<!target)\.select\(\)/i;
+/** Who gives it, the dialog itself, and arrow keys inside lists and bars. */
+const GIVES_KEYBOARD = /^renderer.ui.(?:keyboard|Modal|arrowKeys|Toolbar)\.tsx?$/;
 
 const src = join(root, "src");
 const troubles = [];
@@ -57,7 +59,7 @@ for (const name of readdirSync(src, { recursive: true })) {
   const isTest = /\.test\.tsx?$/.test(name);
   const targets = [];
   const text = readFileSync(file, "utf8");
-  const takes = home === "renderer" && name.split(sep)[1] !== "ui" && TAKES_KEYBOARD.exec(text);
+  const takes = home === "renderer" && !GIVES_KEYBOARD.test(name) && TAKES_KEYBOARD.exec(text);
   if (takes) {
     const line = text.slice(0, takes.index).split("\n").length;
     troubles.push(`src/${name}:${line} takes the keyboard by itself: ui/keyboard.ts has the ways to give it.`);

@@ -306,6 +306,41 @@ test("who waits for a clone is led to it, also after a look at another program",
   await page.locator('[aria-label="Chat with dev"] :focus').waitFor();
 });
 
+const choose = async (project: string) => {
+  await page.locator(".projects-menu button").first().hover();
+  await page.locator(`.quick [data-reveal$="/${project}"]`).press("Enter");
+};
+
+test("what is typed while a project opens goes to its agent's terminal, and no Enter that is still held from the choice", async () => {
+  page = await stage.open("projects/each");
+  await boxOf("ann").waitFor();
+  await page.keyboard.press("Control+Alt+2");
+  const opens = await holdAnswer(page, "workspaces:activate");
+  await choose("api-gateway");
+  await page.keyboard.type("a");
+  await page.keyboard.down("Enter");
+  await opens();
+  await expect.poll(() => typedInto(page, "agent-1")).toContain("a");
+  const before = await typedInto(page, "agent-1");
+  await page.keyboard.down("Enter");
+  await page.keyboard.up("Enter");
+  await page.keyboard.type("b");
+  await expect.poll(() => typedInto(page, "agent-1")).toBe(`${before}b`);
+});
+
+test("a project that can't be opened gives the keyboard back, with what was typed since", async () => {
+  page = await stage.open("projects/each");
+  await boxOf("ann").click();
+  await page.keyboard.type("one ");
+  const opens = await holdAnswer(page, "workspaces:activate");
+  await choose("design-system");
+  await page.keyboard.type("two ");
+  await opens();
+  await page.getByText("Its folder can't be read.").waitFor();
+  await page.keyboard.type("three");
+  await expect.poll(() => boxOf("ann").getAttribute("data-text")).toBe("one two three");
+});
+
 test("what is typed while an agent is hired is said to it", async () => {
   page = await stage.open("window/three");
   const comes = await holdAnswer(page, "add-agent");

@@ -5,7 +5,6 @@ import * as keyboard from "../ui/keyboard";
 import { qm } from "../ui/qm";
 import { run } from "../ui/toasts";
 import { dropAgent, useTeam } from "./agents";
-import { useLayout } from "./layout";
 import { setWorkspaces, useProjects } from "./projects";
 
 /** What is typed from the press on is for what the project shows. */
@@ -13,9 +12,12 @@ async function activate(choice: Promise<string | null>, typed = keyboard.holdKey
   const path = await typed.until(choice);
   if (path) {
     setWorkspaces(await typed.until(qm.activateWorkspace(path)));
-    typed.name(useTeam.getState().selected ?? "");
-    // What had the keyboard went with the list that the project was chosen from. A key still held would type in a terminal.
-    if (useLayout.getState().view !== "terminal") keyboard.open(undefined, true);
+    const name = useTeam.getState().selected ?? "";
+    typed.name(name);
+    // What had the keyboard went with the list that the project was chosen from.
+    keyboard.open(undefined, true);
+    // A terminal comes a moment later, and has what was typed by then.
+    if (keyboard.places().some((one) => one.name === name)) return;
   }
   typed.end();
 }

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef } from "react";
 import { focusedElement } from "./focus";
 import { IconButton, OutlineIcon } from "./Icons";
 import type { IconName } from "./icons";
+import { takeOver } from "./keyboard";
 import { DialogHead, Modal } from "./Modal";
 import { useEsc } from "./popups";
 
@@ -37,7 +38,7 @@ function Body({ children }: { children: ReactNode }) {
         body.current?.querySelector<HTMLElement>(
           '.list-row:is([aria-current="true"], [aria-pressed="true"]):enabled',
         ) ?? body.current?.querySelector<HTMLElement>(".list-row:enabled, .list-tile, .empty button");
-      if (begins) row?.focus({ preventScroll: true });
+      if (begins) takeOver(row, { preventScroll: true });
       if (!begins || row) watch.disconnect();
     }
     watch.observe(body.current!, { childList: true, subtree: true });

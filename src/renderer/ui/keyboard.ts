@@ -285,9 +285,9 @@ function unseenField(around: Element, label: string): HTMLTextAreaElement {
   // Where typing scrolls nothing.
   Object.assign(field.style, { position: "fixed", top: "0" });
   // A press that reaches nothing, as the second one on a button that is off by then, leads nowhere.
-  field.addEventListener("blur", ({ relatedTarget: to }) => {
+  field.onblur = ({ relatedTarget: to }) => {
     if (!to || to instanceof HTMLDialogElement) field.focus(QUIETLY);
-  });
+  };
   around.append(field);
   field.focus(QUIETLY);
   return field;
@@ -331,6 +331,8 @@ function remove(held: Held): { text: string; here: boolean } {
   const { field } = held;
   const taken = { text: field.value, here: document.activeElement === field };
   allHeld.delete(held);
+  // It would take the keyboard along: no key would reach the window any more.
+  field.onblur = null;
   field.remove();
   return taken;
 }

@@ -1,6 +1,7 @@
 // How pop-ups open and close.
 
 import { type KeyboardEvent as Press, type RefObject, useEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { focusedElement } from "./focus";
 import { openAndFocus } from "./keyboard";
 import { CONFIRM } from "./Modal";
@@ -134,7 +135,8 @@ export function createHoverMenu({ onChange, isTyped = () => false }: HoverOption
     },
     away: close,
     esc: close,
-    chosen: close,
+    // What the choice does may open something else: whoever had the keyboard before has it again by then.
+    chosen: () => flushSync(close),
     dispose() {
       disposed = true;
       stopOpening();

@@ -47,7 +47,21 @@ function keepComposing(event: KeyboardEvent): void {
     event.stopImmediatePropagation();
 }
 
+/** Where the latest key went down. */
+let began: EventTarget | undefined;
+
+/** An Enter that is still held from what was pressed before confirms nothing in what came since. */
+function keepHeld(event: KeyboardEvent): void {
+  const [at] = event.composedPath();
+  if (!event.repeat) began = at;
+  else if (event.key === "Enter" && at !== began) {
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  }
+}
+
 const PRESSES = "keydown keyup mousedown mouseup click dblclick contextmenu submit input change cancel paste drop";
 // A unit test has no window.
 for (const name of PRESSES.split(" ")) globalThis.addEventListener?.(name, onPress, true);
 globalThis.addEventListener?.("keydown", keepComposing, true);
+globalThis.addEventListener?.("keydown", keepHeld, true);

@@ -1,7 +1,7 @@
 import { Welcome } from "../../../src/renderer/setup/Welcome";
 import { App } from "../../../src/renderer/shell/App";
 import type { WorkspaceItem } from "../../../src/shared/projects";
-import { crew, FOLDER, stir } from "../crew";
+import { crew, FOLDER, makeAgents, stir } from "../crew";
 import type { Answers, Scene } from "../stage";
 
 const NAMES = [
@@ -50,6 +50,19 @@ export const scenes: Record<string, Scene> = {
       stir(stage, 3);
       setTimeout(() => document.querySelector<HTMLElement>(".projects-menu button")?.click(), 400);
     },
+  },
+  /** The next project has an agent, too; the one after that can't be opened. */
+  each: {
+    answers: {
+      ...projects(9, FOLDER),
+      "workspaces:activate": (path) => {
+        if (path === items(3)[2]!.path) throw new Error("Its folder can't be read.");
+        return { active: path, items: items(9) };
+      },
+      "list-agents": () => [...makeAgents(1), { ...makeAgents(2, items(2)[1]!.path)[1]!, activity: "idle" }],
+    },
+    memory: { "qm.selected": "agent-0", [`qm.selected.${items(2)[1]!.path}`]: "agent-1" },
+    view: () => <App />,
   },
   "welcome-no-folder": {
     view: () => (
