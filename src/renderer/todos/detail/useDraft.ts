@@ -50,8 +50,8 @@ export function useDraft(props: DraftProps) {
   const latest = useRef({ ...props, typed });
   latest.current = { ...props, typed };
 
-  const set = (next?: Typed) => {
-    keepWriting(key, next?.sent ? undefined : next);
+  const set = (next?: Typed, kept = next) => {
+    keepWriting(key, kept?.sent ? undefined : kept);
     latest.current.typed = next;
     setTyped(next);
   };
@@ -61,11 +61,8 @@ export function useDraft(props: DraftProps) {
     if (isSame(typed.text, text) || (needed && !typed.text.trim())) return set();
     const sent = { text: typed.text, over: text, sent: true };
     const isNews = !isSame(typed.over, text);
-    if (isNews) {
-      set(sent);
-      // Its window may go before the person has answered.
-      keepWriting(key, typed);
-    }
+    // Its window may go before the person has answered.
+    if (isNews) set(sent, typed);
     const mine =
       !isNews ||
       (await ask({
