@@ -137,18 +137,14 @@ test("what was taken back by a stop or a rewind isn't heard again after a new st
     await office.until(() => office.agents.pidOf(id) && office.agents.pidOf(id) !== pid);
     await office.ready(id);
   };
-  await send("wait 50000");
-  await hears("wait 50000");
-  await office.ask("chat:interrupt", id, "wait 50000");
-  await isBack("wait 50000");
-  await startAgain();
-  await say("say one");
-  await send("wait 60000");
-  await hears("wait 60000");
-  await office.ask("chat:interrupt", id, "wait 60000");
-  await isBack("wait 60000");
-  await startAgain();
-  await say("say two");
+  for (const [text, next] of Object.entries({ "wait 50000": "say one", "wait 60000": "say two" })) {
+    await send(text);
+    await hears(text);
+    await office.ask("chat:interrupt", id, text);
+    await isBack(text);
+    await startAgain();
+    await say(next);
+  }
   await say("say three");
   expect(model.requests.at(-1)!.body).not.toMatch(/wait [56]0000/);
   await office.until(() => activity() === "idle");
